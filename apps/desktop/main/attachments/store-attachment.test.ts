@@ -221,6 +221,22 @@ test('a workbook shows which part of a text is raised or struck out', async () =
   expect(await markdownOf('Light.xlsx', zipSync(parts))).toContain('| Q&A 10<sup>8</sup>~~ no~~ |');
 });
 
+test('a workbook has the text in its boxes, and says that its pictures are left out', async () => {
+  const parts = unzipSync(write(utils.book_new(utils.aoa_to_sheet([['Fee']])), { type: 'buffer' }));
+  const box = (text: string) =>
+    `<xdr:sp><xdr:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></xdr:txBody></xdr:sp>`;
+  parts['xl/drawings/drawing1.xml'] = strToU8(
+    `<xdr:wsDr>${box('Net of tax')}<mc:Fallback>${box('A slicer')}</mc:Fallback><xdr:pic/></xdr:wsDr>`,
+  );
+  expect((await markdownOf('Fees.xlsx', zipSync(parts))).split('\n\n')).toEqual([
+    expect.stringMatching(/^Left out here: pictures\./),
+    '## Sheet1',
+    '| Fee |\n| --- |',
+    '## Text boxes',
+    'Net of tax',
+  ]);
+});
+
 test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
   const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
   Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });
@@ -329,6 +345,47 @@ test('a document keeps the text in fields and changes of direction, and the word
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
   });
   expect(await markdownOf('Manual.docx', manual)).toBe('弁(べん)\n\nשסתוםصمام\n\nFigure7');
+});
+
+test('a document has the text in its shapes once, and what was chosen in its forms', async () => {
+  const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const text = (content: string) => `<w:txbxContent>${content}</w:txbxContent>`;
+  const drawing = (content: string) =>
+    `<w:drawing><wp:anchor><wp:align>center</wp:align><a:graphic><a:graphicData><wps:wsp><wps:txbx>${text(content)}</wps:txbx></wps:wsp></a:graphicData></a:graphic></wp:anchor></w:drawing>`;
+  const forms = (current: string, old: string) =>
+    `<mc:AlternateContent><mc:Choice Requires="wps">${current}</mc:Choice><mc:Fallback>${old}</mc:Fallback></mc:AlternateContent>`;
+  const pictured = forms(drawing(paragraph('No. 7')), '<w:drawing><pic:pic/></w:drawing>');
+  const seal = `${paragraph('Registry of Görlitz')}<w:p><w:r>${pictured}</w:r></w:p>`;
+  const list =
+    '<w:ddList><w:result w:val="1"/><w:listEntry w:val="single"/><w:listEntry w:val="married"/></w:ddList>';
+  const body = [
+    `<w:t>Seal:</w:t>${forms(drawing(seal), `<w:pict><v:oval><v:textbox>${text(seal)}</v:textbox></v:oval></w:pict>`)}`,
+    `<w:t>Old seal:</w:t><w:pict><v:oval><v:textbox>${text(paragraph('Zgorzelec'))}</v:textbox></v:oval></w:pict>`,
+    `<w:t xml:space="preserve">Status: </w:t><w:fldChar w:fldCharType="begin"><w:ffData>${list}</w:ffData></w:fldChar>`,
+  ];
+  const certificate = zip({
+    'word/document.xml': `<w:document ${Object.entries({
+      w: 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+      mc: 'http://schemas.openxmlformats.org/markup-compatibility/2006',
+      wp: 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing',
+      a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+      pic: 'http://schemas.openxmlformats.org/drawingml/2006/picture',
+      wps: 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape',
+      v: 'urn:schemas-microsoft-com:vml',
+    })
+      .map(([prefix, name]) => `xmlns:${prefix}="${name}"`)
+      .join(
+        ' ',
+      )}><w:body>${body.map((run) => `<w:p><w:r>${run}</w:r></w:p>`).join('')}</w:body></w:document>`,
+  });
+  expect((await markdownOf('Certificate.docx', certificate)).split('\n\n').slice(1)).toEqual([
+    'Seal:',
+    'Registry of Görlitz',
+    'No. 7',
+    'Old seal:',
+    'Zgorzelec',
+    'Status: married',
+  ]);
 });
 
 test('a document keeps the lines through struck text, and the marks in its boxes', async () => {

@@ -77,10 +77,33 @@ turndown.escape = (text) => escapeMarkdown(text).replace(/^(\d+)\\\./, '$1.');
 
 const readPart = (parts: Unzipped, path: string) => strFromU8(parts[path] ?? new Uint8Array());
 
-/** Fields, changes of direction and Japanese readings. The reader knows none of them, and would leave out their text. */
-const AROUND_TEXT = /(?<=<\/?w:)(?:fldSimple|dir|bdo|ruby|rubyBase|rt)(?=[\s/>])/g;
+/** Fields, changes of direction, Japanese readings and shapes. The reader would leave out the text in them. */
+const AROUND_TEXT =
+  /(?<=<\/?)(?:w:(?:fldSimple|dir|bdo|ruby|rubyBase|rt)|wp:(?:inline|anchor)|a:graphic(?:Data)?|wp[cg]:(?:wpc|wgp|grpSp)|wps:(?:wsp|txbx)|v:oval)(?=[\s/>])/g;
 /** The reading stands first in the file, and above its word on the page. */
 const READING = /<w:rt>(.*?)<\/w:rt>(.*?<\/w:rubyBase>)/gs;
+
+/** A shape stands in the file twice, for new and for old programs, and may hold others. This is an innermost one. */
+const TWO_FORMS = /<mc:AlternateContent\b(?:(?!<mc:AlternateContent\b).)*?<\/mc:AlternateContent>/gs;
+
+/** The reader takes the form for old programs, which can be a picture of the text. */
+function withOneForm(xml: string): string {
+  const single = xml.replace(TWO_FORMS, (forms) => {
+    const withText = elements(forms, 'mc:Choice').filter((form) => form.includes('<w:txbxContent'));
+    const [form = ''] = [...withText, ...elements(forms, 'mc:Fallback')];
+    return form.replace(/^<[^>]*>|<[^>]*>$/g, '');
+  });
+  return single === xml ? xml : withOneForm(single);
+}
+
+/** The list of a form's field, whose choice is written nowhere else. */
+const FORM_LIST = /<w:ddList>.*?<\/w:ddList>.*?<\/w:fldChar>/gs;
+
+function withChosenEntry(list: string): string {
+  const [place = ''] = elements(list, 'w:result|w:default');
+  const entry = elements(list, 'w:listEntry')[Number(attribute(place, 'w:val'))] ?? '';
+  return `${list}<w:t>${attribute(entry, 'w:val')}</w:t>`;
+}
 
 const STRUCK = /<w:d?strike\b(?!\s+w:val="(?:0|false|off)")/;
 
@@ -98,7 +121,11 @@ function withStruckText(xml: string, styles: string): string {
 
 function withAllText(xml: string): string {
   const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
-  return xml.replace(READING, `$2${run('(')}$1${run(')')}`).replace(AROUND_TEXT, 'smartTag');
+  return xml
+    .replace(READING, `$2${run('(')}$1${run(')')}`)
+    .replace(FORM_LIST, withChosenEntry)
+    .replace(/(?<=<\/?w:)drawing(?=[\s/>])/g, 'pict')
+    .replace(AROUND_TEXT, 'w:smartTag');
 }
 
 export async function docxToMarkdown(bytes: Buffer): Promise<string> {
@@ -109,7 +136,7 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   );
   const numbered: Unzipped = {
     ...parts,
-    'word/document.xml': strToU8(writeParagraphNumbers(document, numbering, styles)),
+    'word/document.xml': strToU8(writeParagraphNumbers(withOneForm(document), numbering, styles)),
   };
   for (const name of ['document', 'footnotes', 'endnotes', 'comments'].map((part) => `word/${part}.xml`))
     if (numbered[name])

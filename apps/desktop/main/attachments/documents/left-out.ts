@@ -1,7 +1,7 @@
-/** What a document or a slide can hold that its markdown does not, and how one of its parts shows it. */
+/** What a document, a slide or a sheet can hold that its markdown does not, and how one of its parts shows it. */
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
-  pictures: /<(?:pic:pic|p:pic|v:imagedata|c:chart|dgm:relIds)\b/,
+  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds)\b/,
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,

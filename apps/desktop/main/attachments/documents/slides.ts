@@ -31,7 +31,8 @@ function tableText(table: string): string {
   return markdownTable(elements(table, 'a:tr').map((row) => elements(row, 'a:tc').map(cellText)));
 }
 
-function slideText(slide: string): string {
+/** Of anything that was drawn, also on a sheet. */
+export function slideText(slide: string): string {
   return elements(slide, 'a:tbl|a:p')
     .flatMap((block) => (block.startsWith('<a:tbl') ? tableText(block) : paragraphText(block)) || [])
     .join('\n\n');

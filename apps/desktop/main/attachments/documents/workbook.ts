@@ -1,6 +1,9 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { strFromU8, unzipSync } from 'fflate';
+import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
+import { slideText } from './slides';
 import { readStruckCells } from './struck-cells';
 import { decodeEntities, elements } from './xml-elements';
 
@@ -127,6 +130,16 @@ function sheetToMarkdown(
   ];
 }
 
+/** What lies on the sheets, such as text boxes. The library reads none of it. */
+function readDrawings(bytes: Buffer): string[] {
+  if (!bytes.subarray(0, 2).equals(Buffer.from('PK'))) return [];
+  const parts = unzipSync(bytes, { filter: ({ name }) => /^xl\/drawings\/[^/]+\.xml$/.test(name) });
+  // For a new kind of shape, old programs have a text that only says so.
+  return Object.values(parts).map((part) =>
+    strFromU8(part).replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''),
+  );
+}
+
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
 export function workbookToMarkdown(bytes: Buffer): string {
   const { SheetNames, Sheets, Workbook } = read(bytes, {
@@ -145,8 +158,12 @@ export function workbookToMarkdown(bytes: Buffer): string {
   const sections = SheetNames.flatMap((name, index) =>
     sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, struck: struck[index] }),
   );
+  const drawings = readDrawings(bytes);
+  const boxes = drawings.map(slideText).filter(Boolean);
+  if (boxes.length > 0) sections.push('## Text boxes', ...boxes);
   if (sections.length === 0) return '';
   const notes = [
+    ...describeLeftOut(drawings),
     ...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []),
     ...(sections.some((section) => /\(hidden (?:row|column|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
   ];
