@@ -51,12 +51,12 @@ test('finds a session by its transcript, also one that is read late, whatever an
   );
   await screen.findAllByText('Zoo');
   expect(screen.queryByText('Searching…')).toBeNull();
-  // What the user has put away comes last, however well it matches.
+  // A name comes before all texts, or fifty of these could hide it.
   expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual([
+    'Zebra crossingArchived',
     'SafariSession',
     'ZooMay 4, 2026, 9:00 AMSession',
     'ZooMay 5, 2026, 9:00 AMSession',
-    'Zebra crossingArchived',
   ]);
   await user.click(screen.getByText('Safari'));
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));

@@ -21,8 +21,6 @@ const MAX_ROWS = 50;
 
 const formatTime = localDateFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 
-const isArchived = ({ category }: PaletteItem) => category === 'Archived';
-
 interface ResultsProps {
   query: string;
   onSelect: (item: PaletteItem) => void;
@@ -37,9 +35,8 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
   useEffect(() => void list.current?.scrollTo({ top: 0 }), [query]);
 
   const matches = query ? filterPaletteItems(searchItems, query) : [];
-  const found = [...matches, ...mergeContentResults(hits, matches)]
-    .sort((a, b) => Number(isArchived(a)) - Number(isArchived(b)))
-    .slice(0, MAX_ROWS);
+  // By name first: whoever looks for words in a text can add more of them, a name has no more.
+  const found = [...matches, ...mergeContentResults(hits, matches)].slice(0, MAX_ROWS);
   const groups = query ? new Map([['', found]]) : Map.groupBy(defaultItems, (item) => item.category);
 
   return (

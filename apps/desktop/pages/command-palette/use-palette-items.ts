@@ -48,7 +48,9 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
   const listed = useSessionIds()
     .flatMap((id) => meta.get(id) ?? [])
     .filter(({ hidden }) => !hidden);
-  const sessions = listed.filter(({ isArchived }) => !isArchived);
+  const { sessions = [], archived = [] } = Object.groupBy(listed, ({ isArchived }) =>
+    isArchived ? 'archived' : 'sessions',
+  );
   const skills = useResource('skills').data;
   const automations = useResource('automations').data;
   const integrations = useResource('integrations').data;
@@ -64,7 +66,7 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
     defaultItems:
       sessions.length > 0 ? [...shortList(unread, 'Unread'), ...shortList(sessions, 'Recent')] : actions,
     searchItems: [
-      ...listed.map(sessionItem),
+      ...sessions.map(sessionItem),
       ...skills.map(skillItem),
       ...automations.map(automationItem),
       ...connectedAppItems(integrations),
@@ -73,6 +75,8 @@ export function usePaletteItems(): { defaultItems: PaletteItem[]; searchItems: P
       ...(routedSessionId ? [ultrathinkItem(routedSessionId, ultrathinkEnabled)] : []),
       ...listSettingsPages(missing).map(settingsItem),
       ...workspaces.filter(({ id }) => id !== activeWorkspaceId).map(workspaceItem),
+      // Below all that matches as well.
+      ...archived.map(sessionItem),
     ],
   };
 }

@@ -11,7 +11,7 @@ function createIndex() {
   const index = new SessionSearchIndex();
   index.upsert({ ...blank, id: 'invoice', title: 'Invoice review' });
   index.upsert({ ...blank, id: 'cat', content: `${'a '.repeat(60)}Quarterly\n cat${' z'.repeat(60)}` });
-  return index;
+  return { index, found: (query: string, ids = ['invoice', 'cat', 'long']) => index.search(query, ids) };
 }
 
 test.each([
@@ -19,24 +19,25 @@ test.each([
   ['inv', ['invoice']],
   ['voice', ['invoice']],
   ['cst', []],
-  ['v', []],
+  ['v', ['invoice']],
+  ['inv rev', ['invoice']],
   ['  ', []],
   ['quarterly report', []],
 ])('%j finds %j', (query, ids) => {
   expect(
     createIndex()
-      .search(query)
+      .found(query)
       .map(({ sessionId }) => sessionId),
   ).toEqual(ids);
 });
 
 test('a text is found at once, misspelt when its words are read, and after a change of metadata', async () => {
-  const index = createIndex();
-  expect(index.search('quartrly')).toEqual([]);
+  const { index, found } = createIndex();
+  expect(found('quartrly')).toEqual([]);
   await index.readWords();
-  expect(index.search('quartrly')).toMatchObject([{ sessionId: 'cat', matchField: 'content' }]);
+  expect(found('quartrly')).toMatchObject([{ sessionId: 'cat', matchField: 'content' }]);
   index.upsert({ id: 'cat', title: 'Pets', preview: '', labels: '' });
-  expect(index.search('quarterly')).toMatchObject([
+  expect(found('quarterly')).toMatchObject([
     {
       title: 'Pets',
       matchField: 'content',
@@ -44,22 +45,32 @@ test('a text is found at once, misspelt when its words are read, and after a cha
     },
   ]);
   index.removeSession('cat');
-  expect(index.search('quarterly')).toEqual([]);
+  expect(found('quarterly')).toEqual([]);
 });
 
 test('a long text is found from its first word to its last', async () => {
-  const index = createIndex();
+  const { index, found } = createIndex();
   const content = `Albatross ${'so and so '.repeat(30_000)} zeppelin`;
   index.upsert({ ...blank, id: 'long', content });
   await index.readWords();
-  for (const query of ['albatros', 'zepelin'])
-    expect(index.search(query)).toMatchObject([{ sessionId: 'long' }]);
+  for (const query of ['albatros', 'zepelin']) expect(found(query)).toMatchObject([{ sessionId: 'long' }]);
 });
 
-test('sessions that the caller refuses take no places', () => {
-  const index = createIndex();
-  index.upsert({ ...blank, id: 'mine', preview: 'About an old invoice' });
-  expect(index.search('invoice', 1, (id) => id === 'mine')).toMatchObject([{ sessionId: 'mine' }]);
+test('sessions with the very words come first, in the order asked for', async () => {
+  const { index } = createIndex();
+  const texts = {
+    voices: 'voices',
+    typo: 'vpice',
+    early: 'A voice',
+    late: `Her voice ${'and '.repeat(50)}`,
+    not: 'voice',
+  };
+  for (const [id, content] of Object.entries(texts)) index.upsert({ ...blank, id, content });
+  await index.readWords();
+  const ids = ['typo', 'invoice', 'voices', 'late', 'early'];
+  const order = ['late', 'early', 'invoice', 'voices', 'typo'];
+  expect(index.search('voice', ids).map(({ sessionId }) => sessionId)).toEqual(order);
+  expect(index.search('voice', ids, 1)).toMatchObject([{ sessionId: 'late' }]);
 });
 
 const said = (content: string): UserEntry => ({
@@ -71,10 +82,10 @@ const said = (content: string): UserEntry => ({
 });
 
 test.each(['B\u00fcro', 'Bu\u0308ro'])('%j is found however its umlaut is written', (word) => {
-  const index = createIndex();
+  const { index, found } = createIndex();
   for (const each of ['B\u00fcro', 'Bu\u0308ro'])
     index.upsert({ ...blank, id: each, content: conversationText([said(`${each}.pdf`)]) });
-  expect(index.search(word)).toHaveLength(2);
+  expect(found(word, ['B\u00fcro', 'Bu\u0308ro'])).toHaveLength(2);
 });
 
 test('conversation text has all that is shown, an extract its newest 5000 characters', () => {

@@ -1,6 +1,6 @@
 import type { SessionSearchField, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
 import { escapePattern } from '@ostral/core/text/escape-pattern';
-import MiniSearch, { type MatchInfo } from 'minisearch';
+import MiniSearch, { type MatchInfo, type SearchResult } from 'minisearch';
 import { distinctWords } from './distinct-words';
 import { extractSnippet } from './snippet';
 
@@ -15,9 +15,6 @@ interface IndexedSession {
 /** A hit is shown for the first of these that matched. */
 const SEARCHABLE_FIELDS: SessionSearchField[] = ['title', 'preview', 'content', 'labels'];
 const FIELD_BOOSTS = { title: 2, preview: 1.5, content: 1, labels: 1 };
-const RELATIVE_SCORE_FLOOR = 0.2;
-const SUBSTRING_MIN_QUERY = 2;
-const SUBSTRING_SCORE_FACTOR = 0.5;
 
 const indexedText = ({ document, words }: IndexedSession, field: SessionSearchField) =>
   field === 'content' ? words : document[field];
@@ -29,15 +26,15 @@ function primaryMatchField(match: MatchInfo): SessionSearchField {
 
 function toResult(
   document: SessionSearchDocument,
-  score: number,
   matchField: SessionSearchField,
   terms: Iterable<string>,
 ): SessionSearchResult {
-  const snippet = extractSnippet(document[matchField], terms);
-  return { sessionId: document.id, score, title: document.title, matchField, snippet };
+  // The title stands beside it.
+  const snippet = matchField === 'title' ? document.preview : extractSnippet(document[matchField], terms);
+  return { sessionId: document.id, title: document.title, matchField, snippet };
 }
 
-/** Finds sessions by whole words, prefixes and near misses first, then by any part of a word. */
+/** Finds sessions by whole words, by any part of a word, and by near misses. */
 export class SessionSearchIndex {
   private readonly sessions = new Map<string, IndexedSession>();
   /** Those whose words are behind their content. */
@@ -49,7 +46,6 @@ export class SessionSearchIndex {
       field === 'id' ? session.document.id : indexedText(session, field as SessionSearchField),
     searchOptions: {
       boost: FIELD_BOOSTS,
-      prefix: true,
       fuzzy: (term) => term.length > 3 && 0.2,
       maxFuzzy: 1,
       combineWith: 'AND',
@@ -78,19 +74,18 @@ export class SessionSearchIndex {
     this.sessions.delete(id);
   }
 
-  /** `accepts` is asked before the limit applies, so that sessions it refuses take no places. */
-  search(query: string, limit = 10, accepts: (id: string) => boolean = () => true): SessionSearchResult[] {
+  /**
+   * Looks in the sessions with these `ids`. First come those that hold the very words, then those that hold them as parts
+   * of others, both in the order of `ids`, and last the near misses, best first.
+   */
+  search(query: string, ids: readonly string[], limit = 10): SessionSearchResult[] {
+    const results = new Map<string, SessionSearchResult>();
     const trimmed = query.trim().normalize('NFC');
-    if (!trimmed) return [];
-    const results = this.searchFullText(trimmed, limit, accepts);
-    if (trimmed.length < SUBSTRING_MIN_QUERY) return results;
-    const found = new Set(results.map(({ sessionId }) => sessionId));
-    const further = this.searchSubstrings(
-      trimmed,
-      limit - results.length,
-      (id) => !found.has(id) && accepts(id),
-    );
-    return [...results, ...further].sort((a, b) => b.score - a.score);
+    for (const result of trimmed ? this.findResults(trimmed, ids) : []) {
+      if (!results.has(result.sessionId)) results.set(result.sessionId, result);
+      if (results.size === limit) break;
+    }
+    return [...results.values()];
   }
 
   private async readNewWords(): Promise<void> {
@@ -114,39 +109,28 @@ export class SessionSearchIndex {
     this.index.add(session);
   }
 
-  private searchFullText(
-    query: string,
-    limit: number,
-    accepts: (id: string) => boolean,
-  ): SessionSearchResult[] {
-    const hits = this.index.search(query, { filter: ({ id }) => accepts(id) });
-    const floor = (hits[0]?.score ?? 0) * RELATIVE_SCORE_FLOOR;
-    return hits
-      .filter(({ score }) => score >= floor)
-      .slice(0, limit)
-      .flatMap(({ id, score, match, terms, queryTerms }) => {
-        const document = this.sessions.get(id)?.document;
-        // A short term can begin thousands of the words in a long text.
-        const sought = new Set(terms.map((term) => queryTerms.find((part) => term.startsWith(part)) ?? term));
-        return document ? toResult(document, score, primaryMatchField(match), sought) : [];
-      });
-  }
+  /** A session comes once for each way in which it matches. */
+  private *findResults(query: string, ids: readonly string[]): Generator<SessionSearchResult> {
+    const asked = new Set<unknown>(ids);
+    const found = this.index.search(query, { filter: ({ id }) => asked.has(id) });
+    const hits = new Map<unknown, SearchResult>(found.map((hit) => [hit.id, hit]));
+    const documents = ids.flatMap((id) => this.sessions.get(id)?.document ?? []);
 
-  private searchSubstrings(
-    query: string,
-    limit: number,
-    accepts: (id: string) => boolean,
-  ): SessionSearchResult[] {
-    const terms = query.split(/\s+/);
-    const patterns = terms.map((term) => new RegExp(escapePattern(term), 'i'));
-    const results: SessionSearchResult[] = [];
-    for (const [id, { document }] of this.sessions) {
-      if (results.length >= limit) break;
-      const field =
-        accepts(id) &&
-        SEARCHABLE_FIELDS.find((name) => patterns.every((pattern) => pattern.test(document[name])));
-      if (field) results.push(toResult(document, FIELD_BOOSTS[field] * SUBSTRING_SCORE_FACTOR, field, terms));
+    for (const document of documents) {
+      const hit = hits.get(document.id);
+      if (hit?.queryTerms.every((term) => hit.terms.includes(term)))
+        yield toResult(document, primaryMatchField(hit.match), hit.queryTerms);
     }
-    return results;
+    const parts = query.split(/\s+/);
+    const patterns = parts.map((part) => new RegExp(escapePattern(part), 'i'));
+    for (const document of documents) {
+      const fields = patterns.map((part) => SEARCHABLE_FIELDS.find((field) => part.test(document[field])));
+      const [field] = fields;
+      if (field && !fields.includes(undefined)) yield toResult(document, field, parts);
+    }
+    for (const { id, match, terms } of found) {
+      const document = this.sessions.get(id)?.document;
+      if (document) yield toResult(document, primaryMatchField(match), terms);
+    }
   }
 }

@@ -20,13 +20,11 @@ type SearchedSession = Pick<
   'id' | 'name' | 'preview' | 'label' | 'hidden' | 'triggeredBy' | 'todoTaskId' | 'messagesLoaded' | 'entries'
 >;
 
-/** In the order of their hits: a daily run must not push out the user's own chats. */
-const STANDINGS = ['listed', 'hidden', 'archived'] as const;
+/** A daily run must not push out the user's own chats. */
+const placeOf = ({ isArchived, hidden }: SessionInstance) => (isArchived ? 2 : Number(hidden ?? false));
 
-function standingOf({ isArchived, hidden }: SessionInstance): (typeof STANDINGS)[number] {
-  if (isArchived) return 'archived';
-  return hidden ? 'hidden' : 'listed';
-}
+const latestFirst = (a: SessionInstance, b: SessionInstance) =>
+  (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0);
 
 function headerOf({ id, name = '', preview = '', label = '' }: SearchedSession) {
   return { id, title: name, preview, labels: label };
@@ -83,21 +81,15 @@ export class SessionSearchService {
   }
 
   private searchIndex(query: string, workspaceId: string): SessionSearchReply['results'] {
-    const found = STANDINGS.flatMap((standing) =>
-      this.index
-        .search(query, MAX_RESULTS, (id) => {
-          const session = this.sessions.get(id);
-          return (
-            session?.workspace.id === workspaceId && isFindable(session) && standingOf(session) === standing
-          );
-        })
-        .map((result) => ({
-          ...result,
-          isArchived: standing === 'archived',
-          lastMessageAt: this.sessions.get(result.sessionId)?.lastMessageAt,
-        })),
-    );
-    return found.slice(0, MAX_RESULTS);
+    const sessions = this.sessions
+      .list(workspaceId)
+      .filter(isFindable)
+      .sort((a, b) => placeOf(a) - placeOf(b) || latestFirst(a, b));
+    const ids = sessions.map(({ id }) => id);
+    return this.index.search(query, ids, MAX_RESULTS).map((result) => {
+      const session = this.sessions.get(result.sessionId);
+      return { ...result, isArchived: session?.isArchived ?? false, lastMessageAt: session?.lastMessageAt };
+    });
   }
 
   private takeChanges(): void {
@@ -117,9 +109,7 @@ export class SessionSearchService {
 
   /** Begins with the latest. Never rejects. */
   private async readSomeTexts(): Promise<void> {
-    const sessions = this.listUnread()
-      .sort((a, b) => (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0))
-      .slice(0, TEXTS_AT_ONCE);
+    const sessions = this.listUnread().sort(latestFirst).slice(0, TEXTS_AT_ONCE);
     const limit = createLimit(READS_AT_ONCE);
     await Promise.all(sessions.map((session) => limit(() => this.readText(session))));
   }
