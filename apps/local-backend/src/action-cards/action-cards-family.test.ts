@@ -47,6 +47,19 @@ test('a card moves only along its status machine, and its text is not stored in 
   );
 });
 
+test('a card keeps its latest text alone, and the account that an earlier edit chose', async () => {
+  const { backend, post } = await startWithCard();
+  await post('edits', { payload: { params: { message: 'Dear' }, accountSlug: 'outlook' } });
+  const edited = await post('edits', { payload: { params: { message: 'Dear Bo' } } });
+  expect(await edited.json()).toMatchObject({
+    data: { current: { params: { message: 'Dear Bo' }, accountSlug: 'outlook' } },
+  });
+  expect(backend.context.db.all('SELECT type FROM action_card_events')).toEqual([
+    { type: 'created' },
+    { type: 'params_edited' },
+  ]);
+});
+
 test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {
   const { post } = await startWithCard();
   const file = { filename: 'a.txt', mimeType: 'text/plain', sizeBytes: 4 };

@@ -57,8 +57,12 @@ export function editParams(
 ): void {
   requireEditable(card);
   const move = companionStatus(card, companion);
-  storage.db.transaction(() => {
-    appendEvent(storage, card.id, { type: 'params_edited', payload });
+  const { db } = storage;
+  db.transaction(() => {
+    // Each holds all params, so it takes the place of the last: a long mail is saved hundreds of times while it is typed.
+    db.run("DELETE FROM action_card_events WHERE card_id = ? AND type = 'params_edited'", card.id);
+    const accountSlug = payload.accountSlug ?? card.accountSlug ?? undefined;
+    appendEvent(storage, card.id, { type: 'params_edited', payload: { ...payload, accountSlug } });
     if (move) appendEvent(storage, card.id, { type: 'status_changed', payload: move });
   });
 }
