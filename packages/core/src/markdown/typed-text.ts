@@ -11,7 +11,12 @@ const sourceOf = ({ position }: Node, source: string) =>
   source.slice(position?.start.offset, position?.end.offset);
 
 /** Each line as it was typed. In a list or a quote, the indentation is not the text's own. */
-function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
+function withLines(
+  paragraph: Paragraph,
+  source: string,
+  isIndented: boolean,
+  lineBreak?: string,
+): PhrasingContent[] {
   const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
   const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
   const indentationOf = (line: number) => (isIndented && /^[ \t]*/.exec(lines[line] ?? '')?.[0]) || '';
@@ -20,9 +25,10 @@ function withLines(paragraph: Paragraph, source: string, isIndented: boolean): P
 
   let line = 0;
   const children = paragraph.children.map((node) => {
-    // The parser reads the backslash of a command that goes on in the next line as a line break.
     const text =
-      node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && !node.data && node.value;
+      node.type === 'break'
+        ? (lineBreak ?? sourceOf(node, source))
+        : node.type === 'text' && !node.data && node.value;
     if (text) return exactText(text.replace(/\n/g, () => `\n${indentationOf(++line)}`));
     // Only an address that was found in the text has no position, and it never holds a line break.
     if (node.position) line += node.position.end.line - node.position.start.line;
@@ -31,11 +37,11 @@ function withLines(paragraph: Paragraph, source: string, isIndented: boolean): P
   return start ? [exactText(start), ...children] : children;
 }
 
-function showAsTyped(parent: Parent, source: string): void {
+function showAsTyped(parent: Parent, source: string, lineBreak?: string): void {
   parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showAsTyped(node, source);
+    if ('children' in node) showAsTyped(node, source, lineBreak);
     if (node.type === 'paragraph')
-      return { ...node, children: withLines(node, source, parent.type === 'root') };
+      return { ...node, children: withLines(node, source, parent.type === 'root', lineBreak) };
     if (node.type !== 'html') return node;
     if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
     return { ...exactText(sourceOf(node, source)), position: node.position };
@@ -48,5 +54,11 @@ export function withTextAsTyped(this: { data: () => object }) {
   const constructs = ['characterEscape', 'characterReference', 'definition'];
   const settings: { micromarkExtensions?: object[] } = this.data();
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
+  // Nor is the backslash of a command that goes on in the next line a line break.
   return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file));
+}
+
+/** For what a person wrote in an editor, which has put the backslashes before their signs. */
+export function withTextAsEdited() {
+  return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file), '\n');
 }

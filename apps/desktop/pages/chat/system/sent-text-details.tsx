@@ -31,7 +31,7 @@ export function SentTextDetails({ entry: { action_kind, header, message }, child
         )}
         {message &&
           (isMarkdown ? (
-            <MarkdownRenderer isTyped className="[&_:is(p,li>span)]:whitespace-pre-wrap">
+            <MarkdownRenderer typedIn="editor" className="[&_:is(p,li>span)]:whitespace-pre-wrap">
               {message}
             </MarkdownRenderer>
           ) : (

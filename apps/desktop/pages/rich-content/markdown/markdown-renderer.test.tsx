@@ -36,8 +36,14 @@ test('shows the HTML and the indentation that a person typed', () => {
     '[Anna]: yes',
     'C:\\Users\\_me &amp; &nbsp;',
   ];
-  const { container } = render(<MarkdownRenderer isTyped>{typed.join('\n\n')}</MarkdownRenderer>);
+  const { container } = render(<MarkdownRenderer typedIn="composer">{typed.join('\n\n')}</MarkdownRenderer>);
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
+});
+
+test('shows what was written in an editor without the backslashes that keep it from being markup', () => {
+  const mail = 'Due:\n30\\. December, 5\\*3\\*2 <i>pages</i>\\\nC:\\\\new';
+  const { container } = render(<MarkdownRenderer typedIn="editor">{mail}</MarkdownRenderer>);
+  expect(container.textContent).toBe('Due:\n30. December, 5*3*2 <i>pages</i>\nC:\\new');
 });
 
 test.each<[string, string, string?]>([
@@ -182,7 +188,7 @@ test('leaves code and what a person typed as they were written', () => {
     const code = [`- \`\`\`\`md\n  \`\`\`\n${line.replace(/^/gm, '  ')}\n  \`\`\`\n  \`\`\`\``, indented];
     for (const text of code) expect(draw(text).textContent).toContain(line);
   }
-  const { container } = render(<MarkdownRenderer isTyped>{lines[0]!}</MarkdownRenderer>);
+  const { container } = render(<MarkdownRenderer typedIn="composer">{lines[0]!}</MarkdownRenderer>);
   expect(container.textContent).toBe(lines[0]);
 });
 

@@ -1,6 +1,6 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
-import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
+import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -35,7 +35,10 @@ const SHARED_REMARK_PLUGINS: Plugins = [
   withUnusedDefinitions,
 ];
 const REMARK_PLUGINS: Plugins = [withModelMarkdown, ...SHARED_REMARK_PLUGINS];
-const TYPED_REMARK_PLUGINS: Plugins = [withTextAsTyped, ...SHARED_REMARK_PLUGINS];
+const TYPED_REMARK_PLUGINS = {
+  composer: [withTextAsTyped, ...SHARED_REMARK_PLUGINS],
+  editor: [withTextAsEdited, ...SHARED_REMARK_PLUGINS],
+} satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
@@ -79,8 +82,8 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   /** Lets the reader fold the sections under headings. */
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
-  /** A person typed the text, so the HTML and the indentation in it are shown as they were written. */
-  isTyped?: boolean;
+  /** Where a person typed the text, whose HTML and indentation are then shown as they were written. */
+  typedIn?: keyof typeof TYPED_REMARK_PLUGINS;
   /**
    * For a text that may be long: what becomes of its parts that are far from the view. "skipped" ones are not laid out.
    * "unparsed" ones stand as plain words until they come near or find in page wants them.
@@ -88,17 +91,16 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   farParts?: 'skipped' | 'unparsed';
 }
 
-interface PartProps {
+interface PartProps extends Pick<MarkdownRendererProps, 'typedIn'> {
   text: string;
   mode: MarkdownMode;
   collapsible: boolean;
-  isTyped?: boolean;
 }
 
 const PlainText = ({ text }: { text: string }) => <p className="whitespace-pre-wrap">{text}</p>;
 
-const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, isTyped }: PartProps) {
-  const remarkPlugins = isTyped ? TYPED_REMARK_PLUGINS : REMARK_PLUGINS;
+const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, typedIn }: PartProps) {
+  const remarkPlugins = typedIn ? TYPED_REMARK_PLUGINS[typedIn] : REMARK_PLUGINS;
   const plainText = <PlainText text={text} />;
   return (
     <BlockBoundary code={text} fallback={plainText}>
@@ -166,7 +168,7 @@ export function MarkdownRenderer({
   className,
   collapsible = false,
   hideFirstMermaidExpand = true,
-  isTyped,
+  typedIn,
   farParts,
   onUrlClick,
   onFileClick,
@@ -183,7 +185,7 @@ export function MarkdownRenderer({
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>
         {parts.map((text, index) => {
-          const part = { text, mode, collapsible, isTyped };
+          const part = { text, mode, collapsible, typedIn };
           return farParts ? (
             <SkippablePart
               key={index}
