@@ -59,6 +59,7 @@ test('a long text is found from its first word to its last', async () => {
 test('sessions with the very words come first, in the order asked for', async () => {
   const { index } = createIndex();
   const texts = {
+    wrong: 'his vojce',
     voices: 'voices',
     typo: 'vpice',
     early: 'A voice',
@@ -67,8 +68,8 @@ test('sessions with the very words come first, in the order asked for', async ()
   };
   for (const [id, content] of Object.entries(texts)) index.upsert({ ...blank, id, content });
   await index.readWords();
-  const ids = ['typo', 'invoice', 'voices', 'late', 'early'];
-  const order = ['late', 'early', 'invoice', 'voices', 'typo'];
+  const ids = ['typo', 'wrong', 'invoice', 'voices', 'late', 'early'];
+  const order = ['late', 'early', 'invoice', 'voices', 'typo', 'wrong'];
   expect(index.search('voice', ids).map(({ sessionId }) => sessionId)).toEqual(order);
   expect(index.search('voice', ids, 1)).toMatchObject([{ sessionId: 'late' }]);
 });

@@ -14,7 +14,6 @@ interface IndexedSession {
 
 /** A hit is shown for the first of these that matched. */
 const SEARCHABLE_FIELDS: SessionSearchField[] = ['title', 'preview', 'content', 'labels'];
-const FIELD_BOOSTS = { title: 2, preview: 1.5, content: 1, labels: 1 };
 
 const indexedText = ({ document, words }: IndexedSession, field: SessionSearchField) =>
   field === 'content' ? words : document[field];
@@ -45,7 +44,6 @@ export class SessionSearchIndex {
     extractField: (session, field) =>
       field === 'id' ? session.document.id : indexedText(session, field as SessionSearchField),
     searchOptions: {
-      boost: FIELD_BOOSTS,
       fuzzy: (term) => term.length > 3 && 0.2,
       maxFuzzy: 1,
       combineWith: 'AND',
@@ -76,7 +74,7 @@ export class SessionSearchIndex {
 
   /**
    * Looks in the sessions with these `ids`. First come those that hold the very words, then those that hold them as parts
-   * of others, both in the order of `ids`, and last the near misses, best first.
+   * of others, then near misses, each in the order of `ids`: a score would tell little more than how short a text is.
    */
   search(query: string, ids: readonly string[], limit = 10): SessionSearchResult[] {
     const results = new Map<string, SessionSearchResult>();
@@ -111,9 +109,7 @@ export class SessionSearchIndex {
 
   /** A session comes once for each way in which it matches. */
   private *findResults(query: string, ids: readonly string[]): Generator<SessionSearchResult> {
-    const asked = new Set<unknown>(ids);
-    const found = this.index.search(query, { filter: ({ id }) => asked.has(id) });
-    const hits = new Map<unknown, SearchResult>(found.map((hit) => [hit.id, hit]));
+    const hits = new Map<string, SearchResult>(this.index.search(query).map((hit) => [hit.id, hit]));
     const documents = ids.flatMap((id) => this.sessions.get(id)?.document ?? []);
 
     for (const document of documents) {
@@ -128,9 +124,9 @@ export class SessionSearchIndex {
       const [field] = fields;
       if (field && !fields.includes(undefined)) yield toResult(document, field, parts);
     }
-    for (const { id, match, terms } of found) {
-      const document = this.sessions.get(id)?.document;
-      if (document) yield toResult(document, primaryMatchField(match), terms);
+    for (const document of documents) {
+      const hit = hits.get(document.id);
+      if (hit) yield toResult(document, primaryMatchField(hit.match), hit.terms);
     }
   }
 }
