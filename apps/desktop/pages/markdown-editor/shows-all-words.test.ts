@@ -25,7 +25,7 @@ function load(markdown: string) {
 
 test.each([
   'Hi Bo,\n\nun**believ**able, file\\_name &amp; R&D &#39;x&#39; &nbsp; 5 < 6  \nAda',
-  '1. Book\n2. Send\n   - [x] to Cy\n   - [ ] to Di\n\nThen\n\n3. Call\n\n> 1. a\n> 1. b',
+  '1. Book\n2. Send\n   - [x] to Cy\n   - [ ] to Di\n\nThen\n\n3. Call\n\n> 1. a\n> 2. b',
   '| Item | Price |\n|:--|--:|\n| **Tea** | £4.50 | more |\n\n```sh\nnpm test # 1\n```',
   '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example)',
   '[https://a.example](https://a.example) ![chart](a.png "Chart") <b>c</b> or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
@@ -40,6 +40,7 @@ test.each([
   '1. Bring\n1234. cake',
   '1. Bring\n1.\n1.\n23. cake',
   '22. Bring\n3. cake',
+  '15. February\n1. April',
   'Lunch&#xE0063;&#xE006F;?',
   'See [the docs][1].\n\n[1]: https://a.example',
   'See [](https://a.example)',

@@ -32,13 +32,13 @@ function wordsOf(text: string): string {
   return decodeHtmlEntities(text).replace(WORDLESS, '').replace(SIGNS, '');
 }
 
-/** A list counts on from its first number, but each of its items may have the number 1. */
+/** The editor counts each list on from its first number. */
 function drawsListNumbers(doc: Node): boolean {
   let areDrawn = true;
   doc.descendants((_node, _position, parent, index) => {
     if (parent?.type.name !== 'orderedList') return;
     const { start, numbers } = parent.attrs;
-    areDrawn &&= ['1', `${start + index}`].includes(numbers[index]);
+    areDrawn &&= numbers[index] === `${start + index}`;
   });
   return areDrawn;
 }

@@ -3,6 +3,7 @@ import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
+import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
@@ -55,6 +56,7 @@ const ELEMENTS: Components = {
 const SYNTAX: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
+  withWrittenNumbers,
 ];
 
 /** HTML in the text shows as it was written. */

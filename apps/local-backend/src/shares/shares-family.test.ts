@@ -24,7 +24,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     says(
       'assistant',
       text(
-        '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2|3` |\n\n- [site](https://a.example) [x](javascript:x)',
+        '# Plan\n\n| a | **b** |\n|---|---|\n| 1 | `2|3` |\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
       ),
       text('[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
     ),
@@ -54,6 +54,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
     '<p class="result">Budget</p>',
+    '<li value="1">June</li>',
     '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<p class="result">rows.json</p>',

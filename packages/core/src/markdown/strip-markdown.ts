@@ -6,7 +6,7 @@ export function stripMarkdown(text: string): string {
     text
       .replace(/^[ \t]*(?:```.*|[-|: \t]+)$/gm, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
-      .replace(/^\s*(?:#{1,6}|>|\||[-*+](?: \[[ x]\])?|\d+\.)\s+|\|\s*$/gm, '')
+      .replace(/^\s*(?:#{1,6}|>|\||[-*+](?: \[[ x]\])?)\s+|\|\s*$/gm, '')
       .replace(/(?<!\w)\*+|\*+(?!\w)|~~|`|\b_+|_+\b/g, ''),
   );
 }

@@ -98,6 +98,15 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
   expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 
+test.each([undefined, 'composer', 'editor'] as const)(
+  'keeps the day of each date, typed in %s',
+  (typedIn) => {
+    const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
+    const { container } = render(<MarkdownRenderer typedIn={typedIn}>{text}</MarkdownRenderer>);
+    expect([...container.querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
+  },
+);
+
 test('a single tilde strikes nothing out', () => {
   expect(draw('It takes 5~10 minutes and 20~30 ~~more~~.').innerHTML).toContain(
     'It takes 5~10 minutes and 20~30 <del>more</del>.',

@@ -1,6 +1,7 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
+import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -30,6 +31,7 @@ type Plugins = NonNullable<Options['remarkPlugins']>;
 const SHARED_REMARK_PLUGINS: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
+  withWrittenNumbers,
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,

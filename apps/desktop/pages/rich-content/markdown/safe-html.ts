@@ -24,6 +24,7 @@ export const SAFE_HTML_SCHEMA: Options = {
     div: ['dataSectionId', 'dataHeadingLevel', ['className', 'markdown-section']],
     img: ['src', 'alt', 'width', 'height'],
     input: [['type', 'checkbox'], 'disabled', 'checked'],
+    li: ['value', ['className', 'task-list-item']],
     ol: ['start', ['className', 'contains-task-list']],
     span: [['className', LITERAL_TAG_CLASS]],
   },

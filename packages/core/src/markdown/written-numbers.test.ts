@@ -1,0 +1,19 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import Markdown from 'react-markdown';
+import { expect, test } from 'vitest';
+import { withNumbersAsText } from './written-numbers';
+
+const DATES = 'Bitte:\n\n15. Februar: Antwort\n1. April: **Miete**\n\n31. Mai: Frist\n\nGruß';
+
+test.each([
+  ['1. Book\n   - a\n\n2. Send\nit\n\nThen\n\n3. Call', undefined],
+  [DATES, 'Bitte:|15. Februar: Antwort|1. April: Miete|31. Mai: Frist|Gruß'],
+  ['1. April A\n1. April B', '1. April A|1. April B'],
+])('any reader of Markdown shows the numbers of %j', (markdown, shown) => {
+  const text = withNumbersAsText(markdown);
+  if (!shown) return expect(text).toBe(markdown);
+  const html = renderToStaticMarkup(createElement(Markdown, undefined, text));
+  const lines = html.replace(/<br\/>\n?|<\/p>\n?/g, '|').replace(/<[^>]*>/g, '');
+  expect(lines.replaceAll('\u00a0', ' ')).toBe(`${shown}|`);
+});
