@@ -119,11 +119,17 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
       ? toolUse('propose_bulk_suggestions', { suggestions: [{ title: 'Tidy', detail: 'Done already', ops }] })
       : undefined,
   );
-  await page
+  const agent = page
     .getByRole('complementary', { name: 'Tasks agent' })
-    .getByRole('button', { name: /^Ask/ })
-    .click();
-  await page.getByRole('textbox', { name: 'Ask the agent' }).fill('Tidy up');
+    .getByRole('button', { name: /^Ask/ });
+  const request = page.getByRole('textbox', { name: 'Ask the agent' });
+  await agent.click();
+  await request.fill('Tidy up');
+  await page.keyboard.press('Escape');
+  await expect(request).toBeHidden();
+  await page.reload();
+  await agent.click();
+  await expect(request).toHaveValue('Tidy up');
   await page.keyboard.press('Enter');
 
   await page.getByRole('checkbox', { name: 'Add Call Sam' }).click();

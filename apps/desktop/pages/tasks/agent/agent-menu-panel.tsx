@@ -1,5 +1,5 @@
 import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
-import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { useComposerSettings } from '../../composer/state/use-composer-settings';
 import { insertDictatedText } from '../../dictation/insert-dictated-text';
@@ -13,16 +13,23 @@ import {
   useDotsTick,
 } from '../../heartbeat/bubble/bubble-indicators';
 import { useIsOffered } from '../../stores/data/data-hooks';
-import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { useFocusWhen } from '../../ui/use-focus-when';
+import { requestDraftId } from './ask-agent';
 import { planIcon } from './op-wording';
 
 const SURFACE = 'rounded-2xl bg-popover-solid shadow-medium';
 
-function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text: string) => void }) {
-  const [text, setText] = useState(initialText);
+interface AskFormProps {
+  workspaceId: string;
+  onQuery: (text: string) => void;
+}
+
+function AskForm({ workspaceId, onQuery }: AskFormProps) {
+  const draftId = requestDraftId(workspaceId);
+  const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
   const field = useRef<HTMLTextAreaElement>(null);
-  const workspaceId = useActiveWorkspaceId();
   const settings = useComposerSettings(workspaceId);
   const offersDictation = useIsOffered('transcription');
   const dictation = useDictation({
@@ -33,7 +40,8 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
     onStart: () => field.current?.focus(),
     // The shortcut starts it beside what was typed.
     onTranscript: (words) =>
-      setText(
+      sessionStore.changeInput(
+        draftId,
         (typed) =>
           insertDictatedText(typed, words, field.current?.selectionStart ?? typed.length)?.text ?? typed,
       ),
@@ -43,12 +51,14 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
   const query = text.trim();
   useFocusWhen(field, phase === 'idle');
   // The user goes on behind the text, also by voice.
-  useEffect(() => field.current?.setSelectionRange(initialText.length, initialText.length), [initialText]);
+  useEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, []);
 
   function submit(event: SyntheticEvent): void {
     event.preventDefault();
     if (phase !== 'idle' || !query) return;
-    setText('');
     onQuery(query);
   }
 
@@ -69,7 +79,7 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
         aria-label="Ask the agent"
         placeholder={phase === 'starting' ? 'Starting…' : 'Ask the agent…'}
         className="field-sizing-content max-h-32 min-w-0 flex-1 resize-none outline-none placeholder:text-muted-foreground"
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => sessionStore.setInput(draftId, event.target.value)}
         onKeyDown={(event) =>
           event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && submit(event)
         }
@@ -84,13 +94,10 @@ function AskForm({ initialText, onQuery }: { initialText: string; onQuery: (text
   );
 }
 
-interface AgentMenuPanelProps {
+interface AgentMenuPanelProps extends AskFormProps {
   suggestions: readonly BulkSuggestion[];
   isLoading: boolean;
-  /** A request that failed, or was cancelled, to try again. */
-  initialText: string;
   onPickSuggestion: (suggestion: BulkSuggestion) => void;
-  onQuery: (text: string) => void;
 }
 
 export function AgentMenuPanel({ suggestions, isLoading, onPickSuggestion, ...form }: AgentMenuPanelProps) {

@@ -1,5 +1,6 @@
 import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
 import { Sparkles } from 'lucide-react';
+import { sessionStore } from '../../stores/session/session-store';
 import { appToast } from '../../ui/app-toast';
 import { getStaging, taskStaging } from '../staging/task-staging-store';
 import { planIcon } from './op-wording';
@@ -7,6 +8,9 @@ import { requestSuggestions } from './suggestion-request';
 import type { AgentScope } from './use-suggestions';
 
 const LOAD_FAILURE = "Couldn't load suggestions";
+
+/** What is typed for the agent is a draft like a chat's. It stays until its plan has come. */
+export const requestDraftId = (workspaceId: string) => `ask-agent:${workspaceId}`;
 
 /** `query` is the typed request that the suggestion answers, if any. */
 export function stageSuggestion({ title, detail, ops }: BulkSuggestion, query?: string): void {
@@ -35,7 +39,9 @@ export async function askAgent({ workspaceId, tasks }: AgentScope, query: string
 
   const [plan] = answer.ok ? answer.data.suggestions : [];
   const failure = answer.ok ? undefined : answer.error.message || LOAD_FAILURE;
-  if (plan?.ops.length) stageSuggestion(plan, query);
-  else if (isAddition) appToast.error(failure ?? 'No matches for that ask');
+  if (plan?.ops.length) {
+    stageSuggestion(plan, query);
+    sessionStore.setInput(requestDraftId(workspaceId), '');
+  } else if (isAddition) appToast.error(failure ?? 'No matches for that ask');
   else taskStaging.setThinkingError(failure ?? 'No matches — try a different ask.');
 }

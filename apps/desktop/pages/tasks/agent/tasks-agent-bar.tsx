@@ -45,9 +45,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const { data: settings } = useResource('heartbeatSettings');
   const { loaded } = useResource('tasks');
   const staging = useTaskStagingStore((state) => state.staging);
-  /** Set while the menu is open. */
-  const [menu, setMenu] = useState<{ text: string }>();
-  const isMenuOpen = menu !== undefined;
+  const [isMenuOpen, setMenuOpen] = useState(false);
   const { suggestions, isLoading } = useSuggestions(scope, {
     isEnabled: loaded && (isMenuOpen || settings !== null),
     isMenuOpen,
@@ -60,12 +58,12 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
 
   useEffect(() => taskStaging.clearStaging, []);
   useEffect(() => {
-    if (isSpriteFloating) setMenu(undefined);
+    if (isSpriteFloating) setMenuOpen(false);
   }, [isSpriteFloating]);
 
   function handleOpenChange(open: boolean): void {
     if (open && staging) taskStaging.clearStaging();
-    else setMenu(open ? { text: '' } : undefined);
+    else setMenuOpen(open);
   }
 
   const sprite = (
@@ -97,14 +95,14 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
         <AgentMenuPanel
           suggestions={suggestions}
           isLoading={isLoading}
-          initialText={menu?.text ?? ''}
+          workspaceId={workspaceId}
           onPickSuggestion={(suggestion) => {
             stageSuggestion(suggestion);
-            setMenu(undefined);
+            setMenuOpen(false);
           }}
           onQuery={(text) => {
             void askAgent(scope, text);
-            setMenu(undefined);
+            setMenuOpen(false);
           }}
         />
       </PopoverPanel>
@@ -127,7 +125,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
           anchor={anchor}
           onCancel={() => {
             taskStaging.clearStaging();
-            setMenu({ text: staging.suggestion.title });
+            setMenuOpen(true);
           }}
         />
       )}

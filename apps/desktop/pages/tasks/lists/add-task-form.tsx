@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { sessionStore } from '../../stores/session/session-store';
 import { type AddTask, useTaskDraft } from './use-task-draft';
 
 export interface ReviewItemTodoDraft {
@@ -15,17 +16,17 @@ interface AddTaskFormProps {
 
 export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
   const field = useRef<HTMLInputElement>(null);
-  const { setText, submit, inputProps } = useTaskDraft(onAdd);
+  const { draftId, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
 
   useEffect(() => {
     if (!draft) return;
-    setText(draft.text);
+    sessionStore.setInput(draftId, draft.text);
     const frame = requestAnimationFrame(() => {
       field.current?.focus();
       field.current?.select();
     });
     return () => cancelAnimationFrame(frame);
-  }, [draft, setText]);
+  }, [draft, draftId]);
 
   return (
     <form className="relative my-0.5 -mr-1 -ml-9" onSubmit={submit}>

@@ -1,20 +1,32 @@
 import { type ChangeEvent, type SyntheticEvent, useState } from 'react';
+import { useLocation } from '../../routes/navigation';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
+import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 
 /** Answers nothing when the task was not added. */
 export type AddTask = (text: string) => Promise<unknown>;
 
-/** The text of an add-a-task field. It empties at once, and comes back when the task is refused. */
-export function useTaskDraft(onAdd: AddTask) {
-  const [text, setText] = useState('');
+/**
+ * The text of an add-a-task field, which is a draft like a chat's. It empties at once, and comes back when the task is
+ * refused.
+ */
+export function useTaskDraft(label: string, onAdd: AddTask) {
+  // The pages of other projects have fields with the same labels.
+  const [draftId] = useState(
+    () => `add-task:${getWorkspaceId()}:${useLocation.getState().pathname}:${label}`,
+  );
+  const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
 
   async function submit(event: SyntheticEvent): Promise<void> {
     event.preventDefault();
     const typed = text.trim();
     if (!typed) return;
-    setText('');
-    if (!(await onAdd(typed))) setText((typedSince) => typedSince || typed);
+    sessionStore.setInput(draftId, '');
+    if (!(await onAdd(typed))) sessionStore.changeInput(draftId, (typedSince) => typedSince || typed);
   }
 
-  const onChange = (event: ChangeEvent<HTMLInputElement>) => setText(event.target.value);
-  return { setText, submit, inputProps: { value: text, onChange } };
+  const onChange = (event: ChangeEvent<HTMLInputElement>) =>
+    sessionStore.setInput(draftId, event.target.value);
+  return { draftId, submit, inputProps: { value: text, onChange } };
 }

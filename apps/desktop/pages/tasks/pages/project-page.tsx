@@ -22,7 +22,7 @@ import { TasksPageBody, TasksPageNote } from './tasks-page-body';
 import { TasksPageHeader } from './tasks-page-header';
 
 function ProjectTaskInput({ onAdd }: { onAdd: AddTask }) {
-  const { submit, inputProps } = useTaskDraft(onAdd);
+  const { submit, inputProps } = useTaskDraft('Add a task', onAdd);
   const offersDictation = useIsOffered('transcription');
   return (
     <form className="input-container -mr-1 -ml-9 flex h-13 items-center gap-1.5 pr-3 pl-4" onSubmit={submit}>
