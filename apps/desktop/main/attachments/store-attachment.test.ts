@@ -452,7 +452,9 @@ test('slides come in the order of the show, with their notes and comments', asyn
       '<Relationships><Relationship Id="a" Target="slides/slide1.xml"/><Relationship Id="b" Target="/ppt/slides/slide2.xml"/></Relationships>',
     'ppt/slides/slide1.xml': slide(
       'Q&amp;A &#x2713;</a:t></a:r><a:r><a:rPr baseline="30000" strike="noStrike"/><a:t>8</a:t></a:r><a:r><a:rPr strike="sngStrike"/><a:t>no',
-    ).replace('</p:sld>', '<p:pic/></p:sld>'),
+    )
+      .replace('<p:sld>', '<p:sld xmlns:p="p" show="0">')
+      .replace('</p:sld>', '<p:pic/></p:sld>'),
     'ppt/slides/slide2.xml': slide('Welcome'),
     'ppt/slides/_rels/slide2.xml.rels':
       '<Relationships><Relationship Id="n" Target="../notesSlides/notesSlide1.xml"/><Relationship Id="c" Target="../comments/comment1.xml"/></Relationships>',
@@ -461,7 +463,7 @@ test('slides come in the order of the show, with their notes and comments', asyn
       '<p:sp><p:ph type="sldNum"/><a:p><a:t>2</a:t></a:p></p:sp><p:sp><p:ph type="body" idx="1"/><a:p><a:t>Smile</a:t></a:p></p:sp>',
   });
   expect(await markdownOf('Deck.pptx', pptx)).toBe(
-    'Left out here: pictures. Where they matter, read the file itself.\n\n## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n### Comments\n\nToo <loud>\n\n## Slide 2\n\nQ&A ✓<sup>8</sup>~~no~~',
+    'Left out here: pictures. Where they matter, read the file itself.\n\n## Slide 1\n\nWelcome\n\n### Notes\n\nSmile\n\n### Comments\n\nToo <loud>\n\n## Slide 2\n\n(hidden slide, left out of the show)\n\nQ&A ✓<sup>8</sup>~~no~~',
   );
 });
 

@@ -74,12 +74,17 @@ export function pptxToMarkdown(bytes: Buffer): string {
   const texts = elements(read('ppt/presentation.xml'), 'p:sldId').flatMap((slideId, index) => {
     const path = slides.get(attribute(slideId, 'r:id')) ?? '';
     const linked = (folder: string) => linksOf(path).find((link) => link.path.startsWith(folder))?.path ?? '';
+    const slide = read(path);
     const text = [
-      slideText(read(path)),
+      slideText(slide),
       notesText(read(linked('ppt/notesSlides/'))),
       commentsText(read(linked('ppt/comments/'))),
     ].filter(Boolean);
-    return text.length > 0 ? [`## Slide ${index + 1}`, ...text].join('\n\n') : [];
+    if (text.length === 0) return [];
+    const hidden = /<p:sld\s[^>]*\bshow="(?:0|false)"/.test(slide)
+      ? ['(hidden slide, left out of the show)']
+      : [];
+    return [`## Slide ${index + 1}`, ...hidden, ...text].join('\n\n');
   });
   if (texts.length === 0) return '';
   const shown = Object.keys(parts).filter((path) => /^ppt\/slides\/[^/]+\.xml$/.test(path));
