@@ -237,6 +237,22 @@ test('a workbook has the text in its boxes, and says that its pictures are left 
   ]);
 });
 
+test('a workbook shows the currencies and units that only formats write', async () => {
+  const formats: [number, string, string][] = [
+    [-1234.567, '_-* #,##0.00\\ "€"_-;[Red]_-* #,##0.00\\ "€"_-', '-1234.567 €'],
+    [52.125, '[$KWD]\\ #,##0.000', 'KWD 52.125'],
+    [24300, '[$¥-411]#,##0', '¥24300'],
+    [12, '0 "words"', '12 words'],
+    [17, '"INV-"0000', 'INV-0017'],
+    [8, '#,##0.00\\ _€_-', '8'],
+    [1_500_000, '0.0,,"M €"', '1500000'],
+    [0.004, '0%', '0.004'],
+  ];
+  const sheet = utils.aoa_to_sheet([['Sum'], ...formats.map(([v, z]) => [{ t: 'n', v, z }])]);
+  const markdown = await markdownOf('Fees.xlsx', write(utils.book_new(sheet), { type: 'buffer' }));
+  expect(markdown.split('\n').slice(4)).toEqual(formats.map(([, , shown]) => `| ${shown} |`));
+});
+
 test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
   const sheet = utils.aoa_to_sheet([['Postcode', 'Phone', 'Sum'], [], [1067, 30123456, 5]]);
   Object.assign(sheet.A3, { z: '00000', c: [{ a: 'Ada', t: 'Is this\nDresden?' }] });

@@ -17,8 +17,8 @@ const ERROR_TEXTS = new Map<unknown, string>([
   [0x2a, '#N/A'],
 ]);
 
-/** Of a postcode such as 01067 the cell has the number 1067, and only its format the rest. */
-const CODE_FORMAT = /^0[0 \\-]*$/;
+/** Of a code such as 01067 or "INV-0017" the cell has only the number, and its format the rest. */
+const CODE_FORMAT = /^(?:"[^"]*")?0[0 \\-]*$/;
 const ELAPSED_TIME = /\[[hms]+\]/i;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
@@ -29,6 +29,18 @@ function dateText(value: number, format: string, date1904: boolean): string {
   const day = value < 1 ? '' : [date.y, twoDigits(date.m), twoDigits(date.d)].join('-');
   const time = value % 1 ? [date.H, date.M, date.S].map(twoDigits).join(':') : '';
   return [day, time].filter(Boolean).join('T');
+}
+
+/**
+ * The number as it is, with the currency or unit that only its format writes beside it. One that shows 1500000 as "1.5M"
+ * writes none for the number itself.
+ */
+function withUnit(value: number, format: string): string {
+  const shown = SSF.format(format, Math.abs(value)).trim();
+  const [, before = '', digits = '', after = ''] = /^(\D*)([\d,]+(?:\.\d+)?)([^\d%]*)$/.exec(shown) ?? [];
+  const rounding = 0.51 / 10 ** (digits.split('.')[1]?.length ?? 0);
+  const isWhole = Math.abs(Number(digits.replaceAll(',', '')) - Math.abs(value)) < rounding;
+  return isWhole && /[\p{L}\p{Sc}]/u.test(before + after) ? before + value + after : String(value);
 }
 
 /** A script that writes a formula stores no result, which makes the cell a stub. */
@@ -62,6 +74,7 @@ function cellText(cell: CellObject, date1904: boolean): string {
   if (typeof value === 'number' && typeof format === 'string') {
     if (SSF.is_date(format)) return dateText(value, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
+    return withUnit(value, format);
   }
   return (typeof cell.r === 'string' && richText(cell.r)) || String(value ?? '');
 }
