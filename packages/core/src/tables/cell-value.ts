@@ -29,11 +29,16 @@ export function toExactNumber(value: unknown): number | bigint | undefined {
 }
 
 const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;
+/** With dots, the day comes first, where the language would read "01.04.2027" as the 4th of January. */
+const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$|[ ,])/;
 
 export function toDate(value: unknown): Date | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
+  const written = typeof value === 'string' ? value.replace(DOTTED_DATE, '$2/$1/$3') : value;
   // A bare date would be read as midnight UTC, which west of Greenwich is still the day before.
-  const date = new Date(typeof value === 'string' && BARE_DATE.test(value) ? `${value}T00:00` : value);
+  const date = new Date(
+    typeof written === 'string' && BARE_DATE.test(written) ? `${written}T00:00` : written,
+  );
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 

@@ -97,7 +97,9 @@ test('sorts dates by time in whichever way they are written, and by their texts 
   const column: DataTableColumn = { key: 'value', label: 'Value', type: 'date' };
   const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' }, [column]);
   expect(sort(['Mar 14, 2026', null, 'Apr 2, 2026'])).toEqual(rowsOf(['Mar 14, 2026', 'Apr 2, 2026', null]));
-  expect(sort(['31.12.2025', '01.02.2026'])).toEqual(rowsOf(['01.02.2026', '31.12.2025']));
+  const german = ['31.12.2025', '3.1.2026', '05.02.2026 14:30', '01.04.2026'];
+  expect(sort(german.toReversed())).toEqual(rowsOf(german));
+  expect(sort(['soon', '2026-02-01'])).toEqual(rowsOf(['2026-02-01', 'soon']));
 });
 
 test('sorts empty cells last in both directions', () => {
@@ -131,6 +133,7 @@ test.each<[ColumnType, unknown, string, string]>([
   ['currency', 1200, '500', '$1K–$1.5K'],
   ['percent', 0.012, '0.005', '1.0%–1.5%'],
   ['date', '2024-03-01', 'year', '2024'],
+  ['date', '01.04.2024', 'month', 'April 2024'],
 ])('labels the %s %j, grouped by %s, as %s', (type, value, granularity, label) => {
   expect(formatGroupLabel(value, { type }, granularity)).toBe(label);
 });
