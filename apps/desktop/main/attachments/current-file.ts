@@ -29,8 +29,8 @@ export async function refreshAttachment(
   { workspaceRootPath, sessionId }: SessionLocation,
   stored: StoredAttachment,
 ): Promise<StoredAttachment> {
-  const { originalPath, storedPath } = stored;
-  if (!originalPath || (await changedAt(originalPath)) <= (await changedAt(storedPath))) return stored;
+  const { originalPath, modifiedAt } = stored;
+  if (!originalPath || (await changedAt(originalPath)) === modifiedAt) return stored;
   try {
     const current = await readCurrentFile(originalPath);
     return current ? await storeAttachmentToDisk(app, workspaceRootPath, sessionId, current) : stored;

@@ -1,5 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -124,6 +125,7 @@ export async function storeAttachmentToDisk(
   const session = { workspaceRootPath, sessionId };
   const { type, name, path: originalPath = '' } = attachment;
   try {
+    const modifiedAt = (await stat(originalPath).catch(() => undefined))?.mtimeMs;
     const { content, fileName, ...described } = await preparePayload(app, attachment);
     const id = randomUUID();
     const storedName = `${id}_${sanitizeSessionAttachmentFilename(fileName)}`;
@@ -138,7 +140,7 @@ export async function storeAttachmentToDisk(
       ...described,
       storedPath: path,
       ref,
-      ...(isAbsolute(originalPath) && { originalPath }),
+      ...(isAbsolute(originalPath) && { originalPath, modifiedAt }),
       wasResized: described.originalSize !== undefined,
     };
     if (type === 'image' || typeof content === 'string' || isReadable(type, content)) return stored;

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
@@ -137,9 +137,14 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   const change =
     /changed these files after you last got, read, wrote or handed them over: ([^.]*\.csv[^.]*)+\./g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
-  expect(changes).toMatch(/Stock\.csv.* \(last on .*Orders\.csv.* \(last on /);
+  expect(changes).toMatch(/Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
   await fileClockPasses();
   expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
+  // As when last month's list is copied over this one.
+  writeFileSync(orders!, 'Mugs;1');
+  utimesSync(orders!, 0, 0);
+  await app.restart();
+  expect((await hears('And the old prices')).match(change)?.at(-1)).toContain('Orders.csv');
 });
 
 test('a message is sent also after the last queued one was deleted just as its turn came', async () => {

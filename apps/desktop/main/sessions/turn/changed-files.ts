@@ -17,8 +17,15 @@ const PATIENCE_MS = 1000;
 const TIME_OF_CHANGE = { dateStyle: 'medium', timeStyle: 'short' } as const;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 
-/** The user's own files that the agent got, read, wrote or handed over in a chat, with the time when it last did. */
-function listKnownFiles(session: SessionInstance): Map<string, number> {
+interface KnownFile {
+  /** When the agent last got, read, wrote or handed it over. */
+  since: number;
+  /** The file's own time by then, where it is known. */
+  modifiedAt?: number;
+}
+
+/** The user's own files that the agent got, read, wrote or handed over in a chat. */
+function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
   const sessionPath = getSessionPath(session.workspace.rootPath, session.id);
   const engineCwd = localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? sessionPath;
   const pathOf = ({ name, input }: ToolUseBlock): string => {
@@ -37,19 +44,21 @@ function listKnownFiles(session: SessionInstance): Map<string, number> {
     return place ? join(sessionPath, place) : path;
   };
 
-  const files = new Map<string, number>();
+  const files = new Map<string, KnownFile>();
+  const remember = (path: string | undefined, file: KnownFile) => {
+    if (path) files.set(inOwnFolder(path), file);
+  };
   const called = new Map<string, string>();
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
     const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
-    const paths = attachments.map(({ originalPath }) => originalPath);
+    const since = new Date(entry.timestamp ?? Date.now()).getTime();
+    for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
-      if (block.type === 'tool_result' && !block.is_error) paths.push(called.get(block.tool_use_id));
+      if (block.type === 'tool_result' && !block.is_error) remember(called.get(block.tool_use_id), { since });
     }
-    for (const path of paths)
-      if (path) files.set(inOwnFolder(path), new Date(entry.timestamp ?? Date.now()).getTime());
   }
   return files;
 }
@@ -60,12 +69,13 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
   let isOver = false;
   async function look(): Promise<void> {
     // One by one: a share that is out of reach holds each look for long, on one of the few threads that read all files.
-    for (const [path, since] of [...listKnownFiles(session)].sort(([, one], [, other]) => other - one)) {
-      const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
+    const latestFirst = [...listKnownFiles(session)].sort(([, one], [, other]) => other.since - one.since);
+    for (const [path, { since, modifiedAt }] of latestFirst) {
+      const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
-      if (changedAt > since)
+      if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
         changes.push(
-          `${quoteName(path)} (last on ${new Date(changedAt).toLocaleString('en-US', TIME_OF_CHANGE)})`,
+          `${quoteName(path)} (now dated ${new Date(now).toLocaleString('en-US', TIME_OF_CHANGE)})`,
         );
     }
   }

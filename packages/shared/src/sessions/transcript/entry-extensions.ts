@@ -14,7 +14,13 @@ function projectAttachmentPresentation(attachment: AttachmentPresentation): Atta
     ...pickDefined(attachment, ['id', 'type', 'name', 'mimeType', 'size', 'originalSize', 'storedPath']),
     ...(attachment.ref ? { ref: attachment.ref } : {}),
     ...(attachment.markdownPath ? { markdownPath: attachment.markdownPath } : {}),
-    ...pickDefined(attachment, ['originalPath', 'conversionFailed', 'unreadable', 'wasResized']),
+    ...pickDefined(attachment, [
+      'originalPath',
+      'modifiedAt',
+      'conversionFailed',
+      'unreadable',
+      'wasResized',
+    ]),
   };
 }
 
