@@ -336,17 +336,17 @@ test('a document has its comments, and a sentence names what its text leaves out
   expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
 });
 
-test('a document shows what is raised, lowered, underlined and highlighted', async () => {
+test('a document shows what is raised, lowered, underlined, highlighted and hidden', async () => {
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
   const lines = [
     `${run('10')}${run('8', '<w:vertAlign w:val="superscript"/>')}${run(' H')}${run('2', '<w:vertAlign w:val="subscript"/>')}`,
-    `${run('She ')}${run('runs', '<w:u w:val="single"/>')}${run(' A B')}${run('C', '<w:highlight w:val="yellow"/>')}`,
+    `${run('She ')}${run('runs', '<w:u w:val="single"/>')}${run(' A B')}${run('C', '<w:highlight w:val="yellow"/>')}${run('D', '<w:vanish/>')}`,
   ];
   const worksheet = zip({
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${lines.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
   });
   expect(await markdownOf('Worksheet.docx', worksheet)).toBe(
-    '10<sup>8</sup> H<sub>2</sub>\n\nShe <u>runs</u> A B<mark>C</mark>',
+    '10<sup>8</sup> H<sub>2</sub>\n\nShe <u>runs</u> A B<mark>C</mark>(hidden: D)',
   );
 });
 

@@ -68,7 +68,8 @@ const turndown = new TurndownService({
     filter: ['table', 'tr', 'td', 'th'],
     replacement: (content, node) => convertTablePart(content, node) ?? content,
   })
-  .addRule('boxes', { filter: 'input', replacement: (_, node) => showBox(node) });
+  .addRule('boxes', { filter: 'input', replacement: (_, node) => showBox(node) })
+  .addRule('hidden', { filter: 'small', replacement: (text) => `(hidden: ${text})` });
 for (const name of MARK_NAMES) turndown.addRule(name, { filter: name, replacement: MARKS[name] });
 
 // Escaped, "15. Notices" would not be found.
@@ -119,11 +120,15 @@ function withStruckText(xml: string, styles: string): string {
     );
 }
 
+/** Word does not show it, and the reader knows nothing of it but colours. */
+const HIDDEN = /<w:vanish\b(?!\s+w:val="(?:0|false|off)")[^>]*>/g;
+
 function withAllText(xml: string): string {
   const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   return xml
     .replace(READING, `$2${run('(')}$1${run(')')}`)
     .replace(FORM_LIST, withChosenEntry)
+    .replace(HIDDEN, '<w:highlight w:val="hidden"/>')
     .replace(/(?<=<\/?w:)drawing(?=[\s/>])/g, 'pict')
     .replace(AROUND_TEXT, 'w:smartTag');
 }
@@ -144,7 +149,12 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   const buffer = Buffer.from(zipSync(numbered, { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
-  const styleMap = ['comment-reference => sup', 'u => u', 'highlight => mark'];
+  const styleMap = [
+    'comment-reference => sup',
+    'u => u',
+    "highlight[color='hidden'] => small",
+    'highlight => mark',
+  ];
   const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
   const texts = Object.keys(parts).filter((path) => /^word\/[^/]+\.xml$/.test(path));
   return text && [...describeLeftOut(texts.map((path) => readPart(parts, path))), text].join('\n\n');
