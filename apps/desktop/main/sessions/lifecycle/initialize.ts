@@ -3,12 +3,12 @@ import { migrateOpusEffortDowngradeIfNeeded } from '../../config-migrations/opus
 import { createConfigMigrations, runConfigMigrations } from '../../config-migrations/run-config-migrations';
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
 import { reinitializeAuth } from '../connections/agent-credentials';
+import { returnAnswers } from '../prompts/return-answers';
 import { returnHeldBackToDraft } from '../send/skill-preconditions';
 import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
 import { releaseSession } from './delete-session';
 import { loadSessions } from './load-sessions';
-import { returnAnswersToDrafts } from './return-answers-to-drafts';
 
 /** Automation runs from before they were created hidden. */
 function migrateAutomationSessionsHidden(context: SessionContext): void {
@@ -36,7 +36,7 @@ export async function initialize(context: SessionContext): Promise<void> {
     log.warn('Failed to resolve the credentials of the default connection:', error),
   );
   await loadSessions(context);
-  returnAnswersToDrafts(context);
+  returnAnswers(context);
   migrateAutomationSessionsHidden(context);
   context.stopIdleEngineWatch = watchIdleEngines(context);
 }

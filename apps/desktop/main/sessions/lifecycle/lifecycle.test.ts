@@ -12,7 +12,7 @@ import { dirname, join } from 'node:path';
 import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
-import { setSessionDraft } from '@ostral/shared/config/drafts';
+import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
 import { setSetting } from '@ostral/shared/config/settings';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
@@ -207,4 +207,23 @@ test("what was begun outlives a restart: an answer with its question, or in the 
       'task without a chat': 'For forty',
     });
   }
+});
+
+test("what was typed into a question is in the chat's draft once the turn is stopped", async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  const options = ['Red', 'Teal'].map((label) => ({ label, description: label }));
+  const questions = [{ question: 'Which one?', header: 'Colour', options, multiSelect: false }];
+  app.model.script(toolUse('AskUserQuestion', { questions }));
+  await app.manager.sendMessage(session.id, 'Pick a colour');
+  await eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
+  const { requestId = '' } = session.pendingUserActionRequests[0] ?? {};
+  setSessionDraft(answerDraftId({ sessionId: session.id, requestId }, { question: 'Which one?' }), 'Green');
+  await app.manager.cancelProcessing(session.id);
+  await eventually(() =>
+    expect(app.pushed).toContainEqual(
+      expect.objectContaining({ patch: { kind: 'draft', text: 'Green' }, sessionId: session.id }),
+    ),
+  );
+  expect(getAllSessionDrafts()).toEqual(new Map([[session.id, 'Green']]));
 });
