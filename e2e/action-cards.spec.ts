@@ -179,7 +179,8 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   const text = card.getByRole('textbox').last();
   await expect(text).toHaveText('It costs 700 euros.');
   await text.press('End');
-  await reopened.keyboard.type(' Ada');
+  // At once: the first key is saved at once, and the next ones a second later.
+  await reopened.keyboard.insertText(' Ada');
   const revise = ({ raw }: { raw: string }) =>
     toolUse('mcp__action_cards__update_action_card', {
       id: /actc_[\w-]+/.exec(raw)?.[0],
