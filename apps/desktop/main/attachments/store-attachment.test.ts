@@ -330,9 +330,10 @@ test('a document has its comments, and a sentence names what its text leaves out
     'word/document.xml': `<w:document ${word} xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"><w:body><w:p>${body}</w:p></w:body></w:document>`,
     'word/_rels/document.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="c" Type="${relationships}/comments" Target="comments.xml"/></Relationships>`,
     'word/comments.xml': `<w:comments ${word}><w:comment w:id="0" w:initials="AL"><w:p>${text('Since when?')}</w:p></w:comment></w:comments>`,
+    'word/header1.xml': '<w:hdr><v:shape><v:textpath style="" string="DRAFT"/></v:shape></w:hdr>',
   });
   const markdown = await markdownOf('Thesis.docx', thesis);
-  expect(markdown).toMatch(/^Left out here: equations, tracked deletions\. /);
+  expect(markdown).toMatch(/^Left out here: equations, watermarks and the like, tracked deletions\. /);
   expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
 });
 

@@ -2,6 +2,7 @@
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
   pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds)\b/,
+  'watermarks and the like': /<v:textpath\s[^>]*\bstring=/,
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
