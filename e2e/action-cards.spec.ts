@@ -165,6 +165,12 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   model.script(draft('gmail_send', { destination, message: 'It costs 900 euros.' }), 'Drafted.');
   await startChat(page, 'Mail Bo our offer');
   await expect(conversation(page)).toContainText('Drafted.');
+  const chat = page.getByRole('option', { name: /Waiting for you/ });
+  await chat.hover();
+  await chat.getByTitle('Archive session').click();
+  await expect(page.getByText('Moved to archive. What it has drafted is not sent')).toBeVisible();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await chat.click();
   const openCard = async (window: typeof page) => {
     await window.getByRole('region', { name: 'Action cards' }).getByRole('button', { name: /Offer/ }).click();
     return window.getByRole('region', { name: 'Gmail card' });

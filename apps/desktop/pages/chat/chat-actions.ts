@@ -1,5 +1,7 @@
+import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { navigate, useLocation } from '../routes/navigation';
+import { useDataStore } from '../stores/data/data-state';
 import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
@@ -13,10 +15,17 @@ function undoable(change: Change, undo: Change, title: string, description: stri
   };
 }
 
-/** Undo brings back the chat, but not what its agent was at. */
+/** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
 function archive(sessionId: string): void {
   const { sessionState = 'idle' } = useSessionStore.getState().meta.get(sessionId) ?? {};
-  const description = `Moved to archive${isAgentActive(sessionState) ? '. Its agent has stopped.' : ''}`;
+  const hasDraft = useDataStore
+    .getState()
+    .actionCards.some((card) => card.sessionId === sessionId && OPEN_STATUSES.includes(card.status));
+  const description = [
+    'Moved to archive',
+    ...(isAgentActive(sessionState) ? ['Its agent has stopped'] : []),
+    ...(hasDraft ? ['What it has drafted is not sent'] : []),
+  ].join('. ');
   undoable('archive', 'unarchive', 'Session archived', description)(sessionId);
 }
 
