@@ -1,12 +1,15 @@
 import type { UserInputQuestion } from '../agent/user-input-request';
 import type { SessionUserInputRequest } from './pending-user-action-request';
 
-/** What is typed as an answer is a draft of its own, beside the chat's. No chat's id has a slash. */
+/**
+ * What is typed as an answer is a draft of its own, beside the chat's, however the agent rewords its question meanwhile.
+ * No chat's id has a slash.
+ */
 export function answerDraftId(
   { sessionId, requestId }: Pick<SessionUserInputRequest, 'sessionId' | 'requestId'>,
-  { question }: Pick<UserInputQuestion, 'question'>,
+  { id }: Pick<UserInputQuestion, 'id'>,
 ): string {
-  return `${sessionId}/${requestId}/${question}`;
+  return `${sessionId}/${requestId}/${id}`;
 }
 
 export function chatOfDraft(draftId: string): string {

@@ -187,17 +187,18 @@ test('a folder that cannot be deleted or listed loses no session', async () => {
 test("what was begun outlives a restart: an answer with its question, or in the chat's draft where that has gone", async () => {
   const app = await startSessionManager();
   const { id: sessionId } = await app.create({ todoTaskId: 'task' });
-  const asked = upsertTaskInputRequest(app.manager.context, {
-    sessionId,
-    taskId: 'task',
-    message: 'Which\nday?',
-  });
-  const requestId = asked.ok ? asked.requestId : '';
-  const open = answerDraftId({ sessionId, requestId }, { question: 'Which\nday?' });
+  const ask = (message: string, earlierId?: string) => {
+    const request = { sessionId, taskId: 'task', requestId: earlierId, message };
+    const asked = upsertTaskInputRequest(app.manager.context, request);
+    return asked.ok ? asked.requestId : '';
+  };
+  const requestId = ask('Which day?');
+  const open = answerDraftId({ sessionId, requestId }, { id: 'question_1' });
   setSessionDraft(sessionId, 'Later');
   setSessionDraft(open, 'Friday');
+  ask('Which day, and for how many?', requestId);
   setSessionDraft('task without a chat', 'For forty');
-  setSessionDraft(answerDraftId({ sessionId, requestId: 'ended' }, { question: 'Tea/coffee?' }), 'Green tea');
+  setSessionDraft(answerDraftId({ sessionId, requestId: 'ended' }, { id: 'tea/coffee' }), 'Green tea');
   for (const _ of [1, 2]) {
     await app.restart();
     const { drafts } = getSessionHydrationPayload(app.manager.context, app.workspace.id);
@@ -218,7 +219,7 @@ test("what was typed into a question is in the chat's draft once the turn is sto
   await app.manager.sendMessage(session.id, 'Pick a colour');
   await eventually(() => expect(session.pendingUserActionRequests).toHaveLength(1));
   const { requestId = '' } = session.pendingUserActionRequests[0] ?? {};
-  setSessionDraft(answerDraftId({ sessionId: session.id, requestId }, { question: 'Which one?' }), 'Green');
+  setSessionDraft(answerDraftId({ sessionId: session.id, requestId }, { id: 'question_1' }), 'Green');
   await app.manager.cancelProcessing(session.id);
   await eventually(() =>
     expect(app.pushed).toContainEqual(
