@@ -21,8 +21,8 @@ export function getSessionHydrationPayload(
   context: SessionContext,
   workspaceId?: string,
 ): SessionHydrationPayload {
-  // One that is no chat's is that of a task without one, or of a field on the task pages. Ids are unique, so it shows up
-  // in no other workspace.
+  // One that is no chat's is that of a task without one, or of a field elsewhere. Ids are unique, so it shows up in no other
+  // workspace.
   const drafts = [...getAllSessionDrafts()].filter(([id, text]) => {
     const chat = context.sessions.get(chatOfDraft(id));
     return text && (!chat || chat.workspace.id === workspaceId);

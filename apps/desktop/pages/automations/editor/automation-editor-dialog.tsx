@@ -1,6 +1,8 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
 import { useState } from 'react';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import { useAsyncAction } from '../../telemetry/use-async-action';
 import { Button } from '../../ui/button';
 import { Dialog, DialogFooter, DialogHeader, DialogPanel, DialogTitle } from '../../ui/dialog';
@@ -21,7 +23,10 @@ interface AutomationEditorDialogProps {
   onClose: () => void;
 }
 
-/** Mounted anew for each opening, so that it always starts from a fresh form. */
+/**
+ * Mounted anew for each opening, so that it always starts from a fresh form. Only the prompt of a new automation is a draft
+ * like a chat's, until it is created or cancelled.
+ */
 export function AutomationEditorDialog({
   workspaceId,
   automation,
@@ -30,11 +35,25 @@ export function AutomationEditorDialog({
   onSubmit,
   onClose,
 }: AutomationEditorDialogProps) {
-  const [form, setForm] = useState(() => ({ ...initialFormState(automation, usedIcons), ...defaults }));
-  const onChange = (patch: Partial<AutomationFormState>) => setForm((current) => ({ ...current, ...patch }));
+  const draftId = automation || defaults ? undefined : `new-automation:${workspaceId}`;
+  const [form, setForm] = useState(() => {
+    const typed = draftId && useSessionStore.getState().drafts.get(draftId)?.input;
+    return { ...initialFormState(automation, usedIcons), ...defaults, ...(typed && { prompt: typed }) };
+  });
+
+  function onChange(patch: Partial<AutomationFormState>): void {
+    setForm((current) => ({ ...current, ...patch }));
+    if (draftId && patch.prompt !== undefined) sessionStore.setInput(draftId, patch.prompt);
+  }
+
+  function end(): void {
+    if (draftId) sessionStore.setInput(draftId, '');
+    onClose();
+  }
+
   const submit = useAsyncAction(async () => {
     await onSubmit(buildAutomationInput(form));
-    onClose();
+    end();
   });
   const canSubmit = !submit.pending && form.name.trim() !== '' && form.prompt.trim() !== '';
   const submitLabel = automation ? 'Save changes' : 'Create';
@@ -56,7 +75,7 @@ export function AutomationEditorDialog({
           />
         </div>
         <DialogFooter>
-          <Button variant="outline" onClick={() => onClose()}>
+          <Button variant="outline" onClick={end}>
             Cancel
           </Button>
           <Button disabled={!canSubmit} onClick={() => void submit.trigger()}>
