@@ -207,6 +207,10 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
     .poll(() => gmail.calls.filter(({ name }) => name === 'gmail_send_message'))
     .toMatchObject([{ args: { body: 'Just 700 euros.' } }]);
   await expect(conversation(reopened).getByText('Email Sent')).toBeVisible();
+  await reopened.getByRole('button', { name: '1 active reply watcher' }).waitFor();
+  await reopened.getByRole('option', { selected: true }).hover();
+  await reopened.getByRole('option', { selected: true }).getByTitle('Archive session').click();
+  await expect(reopened.getByText('Moved to archive. It no longer looks for a reply')).toBeVisible();
   await app.quit();
 
   const later = await driver.launch().window();

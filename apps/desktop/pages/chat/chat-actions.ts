@@ -18,14 +18,17 @@ function undoable(change: Change, undo: Change, title: string, description: stri
 /** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
 function archive(sessionId: string): void {
   const { sessionState = 'idle' } = useSessionStore.getState().meta.get(sessionId) ?? {};
-  const hasDraft = useDataStore
-    .getState()
-    .actionCards.some((card) => card.sessionId === sessionId && OPEN_STATUSES.includes(card.status));
+  const { actionCards, awaitedReplies } = useDataStore.getState();
+  const isOwn = (item: { sessionId: string | null }) => item.sessionId === sessionId;
+  const hasDraft = actionCards.some((card) => isOwn(card) && OPEN_STATUSES.includes(card.status));
   const description = [
     'Moved to archive',
-    ...(isAgentActive(sessionState) ? ['Its agent has stopped'] : []),
-    ...(hasDraft ? ['What it has drafted is not sent'] : []),
-  ].join('. ');
+    isAgentActive(sessionState) && 'Its agent has stopped',
+    hasDraft && 'What it has drafted is not sent',
+    awaitedReplies.some(isOwn) && 'It no longer looks for a reply',
+  ]
+    .filter(Boolean)
+    .join('. ');
   undoable('archive', 'unarchive', 'Session archived', description)(sessionId);
 }
 
