@@ -46,15 +46,27 @@ test('a pasted list of tasks with an indented line stays text', () => {
   expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
 });
 
+function type(editor: Editor, text: string): void {
+  for (const key of text) {
+    const insert = () => editor.state.tr.insertText(key);
+    const { from, to } = editor.state.selection;
+    if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, key, insert)))
+      editor.view.dispatch(insert());
+  }
+}
+
+test('a typed 1 begins a list, and a date stays text', () => {
+  const [list, date] = [load(''), load('')];
+  type(list, '1. Book');
+  type(date, '15. February');
+  expect(list.getHTML()).toContain('<li><p>Book</p></li>');
+  expect(date.getHTML()).toBe('<p>15. February</p>');
+});
+
 test('a product keeps its signs, typed or pasted', () => {
   const product = 'Fees: 240 * 1.5 * 3 and *nothing* else';
   const [typed, pasted] = [load(''), load('')];
-  for (const key of product) {
-    const insert = () => typed.state.tr.insertText(key);
-    const { from, to } = typed.state.selection;
-    if (!typed.view.someProp('handleTextInput', (take) => take(typed.view, from, to, key, insert)))
-      typed.view.dispatch(insert());
-  }
+  type(typed, product);
   pasted.view.pasteText(product);
   for (const editor of [typed, pasted]) {
     expect(new MarkdownExporter('').export(editor)).toBe(product);

@@ -1,4 +1,4 @@
-import { type Extensions, type MarkdownToken, Node } from '@tiptap/core';
+import { type Extensions, type MarkdownToken, Node, wrappingInputRule } from '@tiptap/core';
 import { ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
@@ -52,6 +52,10 @@ const NumberedList = OrderedList.extend({
   // As they were written: the list counts on from its first, whatever the others are.
   addAttributes() {
     return { ...this.parent?.(), numbers: { default: [], rendered: false } };
+  },
+  // A list begins with 1. Any other number is the day of a date, and the next line would get the day after.
+  addInputRules() {
+    return [wrappingInputRule({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })];
   },
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown({ ordered, start, items = [] }, { parseChildren }) {
