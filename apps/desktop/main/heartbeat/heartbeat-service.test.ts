@@ -27,6 +27,7 @@ async function startHeartbeat() {
     actionCardService: {
       tellOfSends: async () => {},
       deleteOfSession: async () => {},
+      listUserChanges: () => [],
       listDrafters: async () => drafters,
       resolveAwaitingAuth: async () => {},
       createMcpServer: () => createSdkMcpServer({ name: 'action-cards' }),

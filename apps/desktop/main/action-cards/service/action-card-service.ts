@@ -193,7 +193,7 @@ export class ActionCardService {
   ): Promise<WrittenCard> {
     const { backend, paramsWrites, userChanges } = this.context;
     const written = await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref));
-    if (written.ok) userChanges.add(id, ['attachments']);
+    if (written.ok) userChanges.add(written.value.current, ['attachments']);
     return toWrittenCard('commitAttachment', id, written);
   }
 
@@ -232,6 +232,11 @@ export class ActionCardService {
 
   withdraw(id: ActionCardId, workspaceId: WorkspaceId, seen?: string): Promise<EditedCard> {
     return withdrawCard(this.context, { id, workspaceId }, seen);
+  }
+
+  /** What the user has changed on the open cards of a session. */
+  listUserChanges(sessionId: string) {
+    return this.context.userChanges.ofSession(sessionId);
   }
 
   /** For a chat that the user deletes. Its drafts are withdrawn first, for a backend that keeps its cards. */

@@ -15,8 +15,12 @@ const sourceFile = z.object({
 
 const userChange = z.object({
   id: ActionCardId.schema,
+  /** Whose agent drafted the card. */
+  sessionId: z.string().nullish(),
   /** Keys of the params, and "accountSlug". */
   fields: z.array(z.string()),
+  /** When the user last changed one. */
+  changedAt: z.number().default(0),
   /** Changes with each change of the user's. An agent that names it has read what the card says. */
   mark: z.string(),
   /** Where the files come from. */
@@ -46,11 +50,15 @@ export class UserChanges extends CardRecords<UserChange> {
     return this.changeOf(id).fields;
   }
 
-  add(id: ActionCardId, fields: readonly string[]): void {
-    if (fields.length === 0) return;
+  ofSession(sessionId: string): UserChange[] {
+    return this.list().filter((change) => change.sessionId === sessionId && change.fields.length > 0);
+  }
+
+  add({ id, sessionId }: ActionCard, added: readonly string[]): void {
+    if (added.length === 0) return;
     const change = this.changeOf(id);
-    const mark = randomBytes(4).toString('hex');
-    this.keep({ ...change, fields: [...new Set([...change.fields, ...fields])], mark });
+    const fields = [...new Set([...change.fields, ...added])];
+    this.keep({ ...change, sessionId, fields, changedAt: Date.now(), mark: randomBytes(4).toString('hex') });
   }
 
   /** These are the agent's again. */
@@ -85,6 +93,6 @@ export class UserChanges extends CardRecords<UserChange> {
   }
 
   private changeOf(id: ActionCardId): UserChange {
-    return this.get(id) ?? { id, fields: [], mark: '', files: [] };
+    return this.get(id) ?? { id, fields: [], changedAt: 0, mark: '', files: [] };
   }
 }

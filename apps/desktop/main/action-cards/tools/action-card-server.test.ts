@@ -267,6 +267,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
     text('Hello'),
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),
     text('Drafted'),
+    text('At one'),
     text('It is on its way'),
   );
   const session = await app.create();
@@ -286,10 +287,17 @@ test('the real engine drafts a card once its app is connected, and is woken when
   const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
   const listed = await service.list({ workspaceId });
   expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
-  for (const { id } of listed.ok ? listed.value : []) await service.execute(id, workspaceId);
-  await app.settled(3);
+  const [card] = listed.ok ? listed.value : [];
+  const isTold = () => app.model.turns.at(-1)?.raw.includes(`${card?.id} (message; last on `);
+  expect(isTold()).toBe(false);
+  await service.saveTyped(card!.id, workspaceId, { message: 'At one?' });
+  await app.turn(session, 'Put the time into my calendar');
+  expect(isTold()).toBe(true);
+
+  await service.execute(card!.id, workspaceId);
+  await app.settled(4);
   expect(transcriptOf(session)).toEqual(
-    expect.arrayContaining(['action_card_resolution: Noon?', 'assistant: It is on its way']),
+    expect.arrayContaining(['action_card_resolution: At one?', 'assistant: It is on its way']),
   );
   expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
 });

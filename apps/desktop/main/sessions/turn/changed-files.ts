@@ -14,8 +14,10 @@ import type { SessionInstance } from '../session-instance';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
-const TIME_OF_CHANGE = { dateStyle: 'medium', timeStyle: 'short' } as const;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
+
+export const timeOfChange = (at: number) =>
+  new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 
 interface KnownFile {
   /** When the agent last got, read, wrote or handed it over. */
@@ -74,9 +76,7 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
       if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
-        changes.push(
-          `${quoteName(path)} (now dated ${new Date(now).toLocaleString('en-US', TIME_OF_CHANGE)})`,
-        );
+        changes.push(`${quoteName(path)} (now dated ${timeOfChange(now)})`);
     }
   }
   await withDeadline(look(), PATIENCE_MS);

@@ -20,6 +20,7 @@ import {
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
+import { describeChangedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
@@ -201,7 +202,14 @@ export async function prepareTurn(
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
   const changedFiles = request.takesContext ? await describeChangedFiles(session) : [];
-  const contextBlocks = [...turn.contextBlocks, ...lostFolder, ...changedFiles, ...missingServers];
+  const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
+  const contextBlocks = [
+    ...turn.contextBlocks,
+    ...lostFolder,
+    ...changedFiles,
+    ...changedCards,
+    ...missingServers,
+  ];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
