@@ -15,8 +15,8 @@ interface Size {
 }
 
 export interface PreparedImage extends ImageFile {
-  /** The pixel size that the image came in; present only when it had to be encoded anew. */
-  reencodedFrom?: Size;
+  /** What the image came in; present only when it had to be encoded anew. */
+  reencodedFrom?: Size & { pageCount: number };
 }
 
 const { MAX_SIZE, MAX_DIMENSION, OPTIMAL_EDGE, JPEG_QUALITY_HIGH, JPEG_QUALITY_FALLBACK } = IMAGE_LIMITS;
@@ -39,9 +39,10 @@ function scaleToFit({ width, height }: Size): Size | undefined {
   return { width: fit(width), height: fit(height) };
 }
 
-async function readSize(image: Sharp): Promise<Size> {
-  const { width, height } = (await image.metadata()).autoOrient;
-  return { width, height };
+async function readSize(image: Sharp): Promise<Size & { pageCount: number }> {
+  const { autoOrient, format, pages = 1 } = await image.metadata();
+  // The frames of an animation are no pages.
+  return { ...autoOrient, pageCount: format === 'tiff' ? pages : 1 };
 }
 
 async function encodeJpeg(image: Sharp, name: string, quality: number): Promise<ImageFile> {

@@ -39,7 +39,10 @@ export interface ResolvedSessionFile {
 
 /** An attachment that carries its place on disk instead of its content. */
 export type ModelAttachment = FileAttachment &
-  Pick<StoredAttachment, 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized'> & {
+  Pick<
+    StoredAttachment,
+    'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized' | 'pageCount'
+  > & {
     ref: SessionFileRef;
   };
 
@@ -196,7 +199,13 @@ async function prepareStoredAttachmentForModel(
       size,
       storedPath: path,
       ref,
-      ...pickDefined(input.attachment, ['originalPath', 'markdownPath', 'unreadable', 'wasResized']),
+      ...pickDefined(input.attachment, [
+        'originalPath',
+        'markdownPath',
+        'unreadable',
+        'wasResized',
+        'pageCount',
+      ]),
     },
   };
 }

@@ -17,7 +17,7 @@ import { AttachmentTooComplexError, runInAttachmentWorker } from './worker/attac
 
 type IncomingAttachment = Omit<FileAttachment, 'path'> & { path?: string };
 
-interface Payload extends Pick<StoredAttachment, 'mimeType' | 'size' | 'originalSize'> {
+interface Payload extends Pick<StoredAttachment, 'mimeType' | 'size' | 'originalSize' | 'pageCount'> {
   content: Buffer | string;
   fileName: string;
 }
@@ -46,12 +46,12 @@ async function prepareImagePayload(
     size: image.buffer.length,
   };
   if (!image.reencodedFrom) return payload;
-  const { width, height } = image.reencodedFrom;
+  const { width, height, pageCount } = image.reencodedFrom;
   const reduction = Math.round(100 * (1 - payload.size / size));
   ipcLog.info(
     `Image resized/re-encoded: ${size} → ${payload.size} bytes (${reduction}% reduction, ${width}×${height})`,
   );
-  return { ...payload, originalSize: size };
+  return { ...payload, originalSize: size, ...(pageCount > 1 && { pageCount }) };
 }
 
 async function preparePayload(app: RunningBuild, attachment: IncomingAttachment): Promise<Payload> {

@@ -6,7 +6,7 @@ export type AttachmentContextDescriptor = Pick<StoredAttachment, 'name'> &
   Partial<
     Pick<
       StoredAttachment,
-      'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized'
+      'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized' | 'pageCount'
     >
   >;
 
@@ -34,7 +34,7 @@ export function hasAttachmentFileRoute(
 
 /** Each thing that there is to say about the place of an attachment, with its label. */
 export function describeAttachmentPlace(attachment: AttachmentContextDescriptor): [string, string][] {
-  const { ref, storedPath, originalPath, markdownPath, unreadable, wasResized } = attachment;
+  const { ref, storedPath, originalPath, markdownPath, unreadable, wasResized, pageCount } = attachment;
   const lines: [string, string | false | undefined][] = [
     ['Session ref', ref],
     ['Stored at', storedPath],
@@ -42,6 +42,11 @@ export function describeAttachmentPlace(attachment: AttachmentContextDescriptor)
     [markdownPath?.endsWith('.md') ? 'Markdown version' : 'UTF-8 version', markdownPath],
     ['Note', unreadable && `the file ${UNREADABLE_REASONS[unreadable]}`],
     ['Note', wasResized && "this is a reduced version of the user's picture"],
+    [
+      'Note',
+      pageCount !== undefined &&
+        `this is page 1 of ${pageCount}, and only the user's own file has the others`,
+    ],
   ];
   return lines.flatMap(([label, value]) => (value ? [[label, value]] : []));
 }

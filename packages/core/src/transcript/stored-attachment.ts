@@ -15,6 +15,8 @@ export interface StoredAttachment {
   /** The session file reference of the stored file. */
   ref?: string;
   wasResized?: boolean;
+  /** Of a scan in several pages, whose first alone is stored. */
+  pageCount?: number;
   /** Where the user's own file is, of which this is a copy. */
   originalPath?: string;
   /** Of the user's own file, when it was copied. An older version that is put in its place has an earlier time. */

@@ -113,9 +113,12 @@ test('a message that has waited takes along what the user has made of its files 
 test('the agent hears that a picture was made smaller for it, and which files have changed since they were exchanged', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
-  const [orders, photo, stock] = ['Orders.csv', 'Mug.png', 'Stock.csv'].map((name) => join(homedir(), name));
+  const [orders, photo, stock, scan] = ['Orders.csv', 'Mug.png', 'Stock.csv', 'Receipts.tif'].map((name) =>
+    join(homedir(), name),
+  );
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;2');
   await sharp({ create: { width: 2000, height: 9, channels: 3, background: 'red' } }).toFile(photo!);
+  await sharp([photo!, photo!], { join: { animated: true } }).toFile(scan!);
   const attach = (path = '') =>
     storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
       ...readFileAttachment(path)!,
@@ -127,8 +130,9 @@ test('the agent hears that a picture was made smaller for it, and which files ha
     return JSON.stringify(app.model.turns.at(-1)?.body.messages);
   };
   app.model.script(toolUse('mcp__session__present_work_result', { filePath: stock }));
-  const first = await hears('Count these', orders, photo);
+  const first = await hears('Count these', orders, photo, scan);
   expect(first).toMatch(/Mug\.png\]\\n\[Note: this is a reduced version/);
+  expect(first).toMatch(/Receipts\.tif\].*\[Note: this is page 1 of 2, /);
   expect(first).not.toContain('changed these files');
 
   await fileClockPasses();

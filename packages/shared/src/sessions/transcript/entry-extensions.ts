@@ -20,6 +20,7 @@ function projectAttachmentPresentation(attachment: AttachmentPresentation): Atta
       'conversionFailed',
       'unreadable',
       'wasResized',
+      'pageCount',
     ]),
   };
 }
