@@ -1,10 +1,11 @@
 import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
-import { stat } from 'node:fs/promises';
-import { isAbsolute } from 'node:path';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { ipcLog } from '@ostral/shared/logging/logger';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { failureMessage } from '../ipc/failure-message';
@@ -149,4 +150,14 @@ export async function storeAttachmentToDisk(
     ipcLog.error('storeAttachmentToDisk error:', failureMessage(error, 'Unknown error'));
     throw toStoreAttachmentError(error);
   }
+}
+
+/** Deletes what was written for an attachment that the user has taken back. The agent would find it in its folder. */
+export async function deleteStoredAttachment(
+  { workspaceRootPath, sessionId }: SessionLocation,
+  { id }: StoredAttachment,
+): Promise<void> {
+  const folder = join(getSessionPath(workspaceRootPath, sessionId), 'attachments');
+  const written = (await readdir(folder)).filter((name) => name.startsWith(`${id}_`));
+  await Promise.all(written.map((name) => rm(join(folder, name), { force: true })));
 }

@@ -1,6 +1,7 @@
 import type { PendingInput, SendPriority } from '@ostral/core/sessions/pending-input';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import { recordError } from '@ostral/shared/telemetry/record-error';
+import { deleteStoredAttachment } from '../../attachments/store-attachment';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -129,9 +130,19 @@ export function pendingInputPromoteNow(context: SessionContext, sessionId: strin
 
 export function pendingInputDelete(context: SessionContext, sessionId: string, inputId: string): void {
   const session = context.sessions.require(sessionId);
-  const remaining = session.pendingInputs.filter(({ id }) => id !== inputId);
-  if (remaining.length === session.pendingInputs.length) return;
-  replaceQueue(context, session, remaining);
-  // A crash must not bring it back.
-  void context.flushSession(session.id);
+  const deleted = session.pendingInputs.find(({ id }) => id === inputId);
+  if (!deleted) return;
+  replaceQueue(
+    context,
+    session,
+    session.pendingInputs.filter((input) => input !== deleted),
+  );
+  const location = { workspaceRootPath: session.workspace.rootPath, sessionId };
+  // A crash must not bring it back, least of all without its files.
+  void context
+    .flushSession(session.id)
+    .then(() =>
+      Promise.all((deleted.storedAttachments ?? []).map((file) => deleteStoredAttachment(location, file))),
+    )
+    .catch((error: unknown) => context.log.warn('The files of a deleted message were left:', error));
 }

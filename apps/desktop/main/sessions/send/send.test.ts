@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
@@ -42,7 +42,7 @@ test('messages sent together queue behind the first and drain in order', async (
   await Promise.all([
     app.manager.sendMessage(session.id, 'one', undefined, [await storeImage(session)]),
     app.manager.sendMessage(session.id, 'two', undefined, undefined, { priority: 'later' }),
-    app.manager.sendMessage(session.id, 'dropped'),
+    app.manager.sendMessage(session.id, 'dropped', undefined, [await storeImage(session)]),
     app.manager.sendMessage(session.id, 'three'),
   ]);
   expect(queueOf(session)).toEqual(['two', 'dropped', 'three']);
@@ -59,6 +59,7 @@ test('messages sent together queue behind the first and drain in order', async (
     'assistant: 3',
   ]);
   expect(session.entries[0]).toMatchObject({ ostral: { attachments: [{ name: 'red.png' }] } });
+  expect(readdirSync(join(app.manager.getSessionPath(session.id)!, 'attachments'))).toHaveLength(1);
 });
 
 test('a queued message is on disk at once; one that fails before its turn stays, and the next is sent', async () => {
