@@ -411,18 +411,18 @@ test('a document keeps the lines through struck text, and the marks in its boxes
     `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${mark}"/></w14:checkbox></w:sdtPr><w:sdtContent>${run('☐')}</w:sdtContent></w:sdt>`;
   const lines = [
     `${run('Cap: £')}${run('9m', '<w:strike/>')}${run('2m', '<w:strike w:val="0"/>')}`,
-    `${run('Term: ')}${run('5', '<w:dstrike/>')}${run(' 3 ')}${run('months', '<w:rStyle w:val="Gone"/>')} ${run('years', '<w:rStyle w:val="New"/>')}`,
+    `${run('Term: ')}${run('5', '<w:strike w:val="0"/><w:dstrike/>')}${run(' 3 ')}${run('months', '<w:rStyle w:val="Gone"/>')} ${run('years', '<w:rStyle w:val="New"/>')}${run('?', '<w:rStyle w:val="Note"/>')}`,
     `${box('1')}${run(' agreed')}`,
     `${box('0')}${run(' refused')}`,
   ];
   const redline = zip({
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"><w:body>${lines.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
     'word/styles.xml':
-      '<w:styles><w:style w:styleId="Gone"><w:rPr><w:strike/></w:rPr></w:style><w:style w:styleId="New"/></w:styles>',
+      '<w:styles><w:style w:styleId="Gone"><w:rPr><w:strike/></w:rPr></w:style><w:style w:styleId="New"/><w:style w:styleId="Note"><w:rPr><w:vanish/></w:rPr></w:style></w:styles>',
   });
   expect((await markdownOf('Redline.docx', redline)).split('\n\n')).toEqual([
     'Cap: £~~9m~~2m',
-    'Term: ~~5~~ 3 ~~months~~years',
+    'Term: ~~5~~ 3 ~~months~~years(hidden: ?)',
     '[x] agreed',
     '[ ] refused',
   ]);

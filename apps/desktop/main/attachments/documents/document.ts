@@ -1,10 +1,11 @@
-import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from 'fflate';
+import { strToU8, zipSync } from 'fflate';
 import mammoth from 'mammoth';
 import TurndownService from 'turndown';
 import WordExtractor from 'word-extractor';
 import { describeLeftOut, TEXT_ONLY_NOTE } from './left-out';
 import { markdownTable } from './markdown-table';
 import { MARK_NAMES, MARKS } from './marked-text';
+import { readParts } from './packed-parts';
 import { writeParagraphNumbers } from './paragraph-numbers';
 import { attribute, elements } from './xml-elements';
 
@@ -76,14 +77,6 @@ for (const name of MARK_NAMES) turndown.addRule(name, { filter: name, replacemen
 const escapeMarkdown = turndown.escape.bind(turndown);
 turndown.escape = (text) => escapeMarkdown(text).replace(/^(\d+)\\\./, '$1.');
 
-const readPart = (parts: Unzipped, path: string) => strFromU8(parts[path] ?? new Uint8Array());
-
-/** Fields, changes of direction, Japanese readings and shapes. The reader would leave out the text in them. */
-const AROUND_TEXT =
-  /(?<=<\/?)(?:w:(?:fldSimple|dir|bdo|ruby|rubyBase|rt)|wp:(?:inline|anchor)|a:graphic(?:Data)?|wp[cg]:(?:wpc|wgp|grpSp)|wps:(?:wsp|txbx)|v:oval)(?=[\s/>])/g;
-/** The reading stands first in the file, and above its word on the page. */
-const READING = /<w:rt>(.*?)<\/w:rt>(.*?<\/w:rubyBase>)/gs;
-
 /** A shape stands in the file twice, for new and for old programs, and may hold others. This is an innermost one. */
 const TWO_FORMS = /<mc:AlternateContent\b(?:(?!<mc:AlternateContent\b).)*?<\/mc:AlternateContent>/gs;
 
@@ -97,6 +90,10 @@ function withOneForm(xml: string): string {
   return single === xml ? xml : withOneForm(single);
 }
 
+/** The reading stands first in the file, and above its word on the page. */
+const READING = /<w:rt>(.*?)<\/w:rt>(.*?<\/w:rubyBase>)/gs;
+const textRun = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+
 /** The list of a form's field, whose choice is written nowhere else. */
 const FORM_LIST = /<w:ddList>.*?<\/w:ddList>.*?<\/w:fldChar>/gs;
 
@@ -106,47 +103,54 @@ function withChosenEntry(list: string): string {
   return `${list}<w:t>${attribute(entry, 'w:val')}</w:t>`;
 }
 
-const STRUCK = /<w:d?strike\b(?!\s+w:val="(?:0|false|off)")/;
-
-/** The reader knows a single line on the text itself. Programs that compare two versions put it into a style. */
-function withStruckText(xml: string, styles: string): string {
-  const struck = new Set(
-    elements(styles, 'w:style').flatMap((style) => (STRUCK.test(style) ? attribute(style, 'w:styleId') : [])),
+/** Looks that a text has or has not. */
+const SWITCH = /<(w:(?:d?strike|vanish))\b([^>]*?)(?:\/>|><\/\1>)/g;
+const withoutOffSwitches = (xml: string) =>
+  xml.replace(SWITCH, (_, name: string, value: string) =>
+    /"(?:0|false|off)"/.test(value) ? '' : `<${name}/>`,
   );
-  return xml
-    .replace(/<w:dstrike\b/g, '<w:strike')
-    .replace(/<w:rStyle\b[^>]*>/g, (style) =>
-      struck.has(attribute(style, 'w:val')) ? `${style}<w:strike/>` : style,
-    );
+
+/** The reader passes over what it does not know, with all the text in it. Each of these it knows by another name. */
+const KNOWN_AS: Record<string, string> = {
+  'w:dstrike': 'w:strike',
+  // Word does not show such a text. A colour of this name is given back as what it is.
+  'w:vanish': 'w:highlight w:val="hidden"',
+  'w:drawing': 'w:pict',
+  ...Object.fromEntries(
+    [
+      ...['w:fldSimple', 'w:dir', 'w:bdo', 'w:ruby', 'w:rubyBase', 'w:rt'],
+      ...['wp:inline', 'wp:anchor', 'a:graphic', 'a:graphicData', 'wpc:wpc', 'wpg:wgp', 'wpg:grpSp'],
+      ...['wps:wsp', 'wps:txbx', 'v:oval'],
+    ].map((name) => [name, 'w:smartTag']),
+  ),
+};
+const UNKNOWN = new RegExp(`(?<=</?)(?:${Object.keys(KNOWN_AS).join('|')})(?=[\\s/>])`, 'g');
+
+/** Programs that compare two versions put the line through a text into a style, where the reader looks for none. */
+function readStyleLooks(styles: string): Map<string, string> {
+  return new Map(
+    elements(withoutOffSwitches(styles), 'w:style').map((style) => [
+      attribute(style, 'w:styleId'),
+      elements(style, 'w:strike|w:dstrike|w:vanish').join(''),
+    ]),
+  );
 }
 
-/** Word does not show it, and the reader knows nothing of it but colours. */
-const HIDDEN = /<w:vanish\b(?!\s+w:val="(?:0|false|off)")[^>]*>/g;
-
-function withAllText(xml: string): string {
-  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
-  return xml
-    .replace(READING, `$2${run('(')}$1${run(')')}`)
-    .replace(FORM_LIST, withChosenEntry)
-    .replace(HIDDEN, '<w:highlight w:val="hidden"/>')
-    .replace(/(?<=<\/?w:)drawing(?=[\s/>])/g, 'pict')
-    .replace(AROUND_TEXT, 'w:smartTag');
-}
+const TEXTS = /^word\/(?:document\d*|footnotes|endnotes|comments)\.xml$/;
 
 export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   // The rest is pictures and the like, which are left out anyway.
-  const parts = unzipSync(bytes, { filter: ({ name }) => /\.(?:xml|rels)$/.test(name) });
-  const [document = '', numbering = '', styles = ''] = ['document', 'numbering', 'styles'].map((name) =>
-    readPart(parts, `word/${name}.xml`),
-  );
-  const numbered: Unzipped = {
-    ...parts,
-    'word/document.xml': strToU8(writeParagraphNumbers(withOneForm(document), numbering, styles)),
-  };
-  for (const name of ['document', 'footnotes', 'endnotes', 'comments'].map((part) => `word/${part}.xml`))
-    if (numbered[name])
-      numbered[name] = strToU8(withStruckText(withAllText(readPart(numbered, name)), styles));
-  const buffer = Buffer.from(zipSync(numbered, { level: 0 }));
+  const parts = readParts(bytes, /\.(?:xml|rels)$/);
+  const styles = parts.get('word/styles.xml') ?? '';
+  const looks = readStyleLooks(styles);
+  const toKnown = (xml: string) =>
+    withoutOffSwitches(writeParagraphNumbers(withOneForm(xml), parts.get('word/numbering.xml') ?? '', styles))
+      .replace(READING, `$2${textRun('(')}$1${textRun(')')}`)
+      .replace(FORM_LIST, withChosenEntry)
+      .replace(/<w:rStyle\b[^>]*>/g, (style) => style + (looks.get(attribute(style, 'w:val')) ?? ''))
+      .replace(UNKNOWN, (name) => KNOWN_AS[name] ?? name);
+  const known = [...parts].map(([path, xml]) => [path, strToU8(TEXTS.test(path) ? toKnown(xml) : xml)]);
+  const buffer = Buffer.from(zipSync(Object.fromEntries(known), { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
   const styleMap = [
@@ -156,8 +160,8 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
     'highlight => mark',
   ];
   const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
-  const texts = Object.keys(parts).filter((path) => /^word\/[^/]+\.xml$/.test(path));
-  return text && [...describeLeftOut(texts.map((path) => readPart(parts, path))), text].join('\n\n');
+  const shown = [...parts].flatMap(([path, xml]) => (/^word\/[^/]+\.xml$/.test(path) ? xml : []));
+  return text && [...describeLeftOut(shown), text].join('\n\n');
 }
 
 export async function docToMarkdown(buffer: Buffer): Promise<string> {

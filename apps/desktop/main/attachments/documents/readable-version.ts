@@ -1,8 +1,8 @@
 import { extname } from 'node:path';
 import { decodeText } from '@ostral/core/files/decode-text';
 import type { UnreadableReason } from '@ostral/core/transcript/unreadable-reason';
+import { unpackedSize } from './packed-parts';
 import { isPasswordProtected, isPdf } from './password';
-import { unpackedSize } from './unpacked-size';
 
 type Converter = (bytes: Buffer) => string | Promise<string>;
 

@@ -1,12 +1,10 @@
 import { posix } from 'node:path';
-import { strFromU8, unzipSync } from 'fflate';
 import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
+import { readParts } from './packed-parts';
 import { attribute, decodeEntities, elements } from './xml-elements';
 
-/** Far above any real slide; it keeps a crafted archive from filling the memory. */
-const MAX_PART_BYTES = 32 * 1024 * 1024;
 const LOOKS = {
   s: /\sstrike="(?!noStrike)/,
   sup: /\sbaseline="[1-9]/,
@@ -55,12 +53,11 @@ function commentsText(comments: string): string {
 
 /** The text, tables, notes and comments of each slide, in the order of the show. */
 export function pptxToMarkdown(bytes: Buffer): string {
-  const parts = unzipSync(bytes, {
-    filter: ({ name, originalSize }) =>
-      /^ppt\/((slides|notesSlides|comments)\/|(_rels\/)?presentation\.xml(\.rels)?$)/.test(name) &&
-      originalSize <= MAX_PART_BYTES,
-  });
-  const read = (path: string) => strFromU8(parts[path] ?? new Uint8Array());
+  const parts = readParts(
+    bytes,
+    /^ppt\/((slides|notesSlides|comments)\/|(_rels\/)?presentation\.xml(\.rels)?$)/,
+  );
+  const read = (path: string) => parts.get(path) ?? '';
 
   function linksOf(path: string): { id: string; path: string }[] {
     const { dir, base } = posix.parse(path);
@@ -87,6 +84,6 @@ export function pptxToMarkdown(bytes: Buffer): string {
     return [`## Slide ${index + 1}`, ...hidden, ...text].join('\n\n');
   });
   if (texts.length === 0) return '';
-  const shown = Object.keys(parts).filter((path) => /^ppt\/slides\/[^/]+\.xml$/.test(path));
-  return [...describeLeftOut(shown.map(read)), ...texts].join('\n\n');
+  const shown = [...parts].flatMap(([path, xml]) => (/^ppt\/slides\/[^/]+\.xml$/.test(path) ? xml : []));
+  return [...describeLeftOut(shown), ...texts].join('\n\n');
 }

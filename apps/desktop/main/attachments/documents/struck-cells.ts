@@ -1,8 +1,9 @@
 import { posix } from 'node:path';
-import { strFromU8, unzipSync } from 'fflate';
+import { readParts } from './packed-parts';
 import { attribute, elements } from './xml-elements';
 
-const STRUCK = /<strike\b(?!\s+val="(?:0|false)")/;
+/** Of a font, or of the part of a text. */
+export const STRUCK = /<strike\b(?!\s+val="(?:0|false)")/;
 
 /** The places in a table of looks, of fonts or of cells, that have a line through the text. */
 function struckPlaces(styles: string, table: string, look: string, isStruck: (look: string) => boolean) {
@@ -15,16 +16,13 @@ function struckPlaces(styles: string, table: string, look: string, isStruck: (lo
  * the list would count like the others.
  */
 export function readStruckCells(bytes: Buffer): Set<string>[] {
-  if (!bytes.subarray(0, 2).equals(Buffer.from('PK'))) return [];
-  const read = (path: string) => {
-    const parts = unzipSync(bytes, { filter: ({ name }) => name === path });
-    return strFromU8(parts[path] ?? new Uint8Array());
-  };
-  const styles = read('xl/styles.xml');
+  const [styles = ''] = readParts(bytes, /^xl\/styles\.xml$/).values();
   const fonts = struckPlaces(styles, 'fonts', 'font', (font) => STRUCK.test(font));
   const looks = struckPlaces(styles, 'cellXfs', 'xf', (xf) => fonts.has(attribute(xf, 'fontId')));
   if (looks.size === 0) return [];
 
+  const parts = readParts(bytes, /^xl\/.*\.(?:xml|rels)$/);
+  const read = (path: string) => parts.get(path) ?? '';
   const links = elements(read('xl/_rels/workbook.xml.rels'), 'Relationship');
   return elements(read('xl/workbook.xml'), 'sheet').map((sheet) => {
     const link = links.find((xml) => attribute(xml, 'Id') === attribute(sheet, 'r:id')) ?? '';

@@ -1,10 +1,10 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
-import { strFromU8, unzipSync } from 'fflate';
 import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
+import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
-import { readStruckCells } from './struck-cells';
+import { readStruckCells, STRUCK } from './struck-cells';
 import { decodeEntities, elements } from './xml-elements';
 
 const ERROR_TEXTS = new Map<unknown, string>([
@@ -47,7 +47,7 @@ function withUnit(value: number, format: string): string {
 const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
 
 const LOOKS = {
-  s: /<strike\b(?!\s+val="(?:0|false)")/,
+  s: STRUCK,
   sup: /<vertAlign\s+val="superscript"/,
   sub: /<vertAlign\s+val="subscript"/,
   u: /<u\b(?!\s+val="none")/,
@@ -145,12 +145,9 @@ function sheetToMarkdown(
 
 /** What lies on the sheets, such as text boxes. The library reads none of it. */
 function readDrawings(bytes: Buffer): string[] {
-  if (!bytes.subarray(0, 2).equals(Buffer.from('PK'))) return [];
-  const parts = unzipSync(bytes, { filter: ({ name }) => /^xl\/drawings\/[^/]+\.xml$/.test(name) });
+  const parts = readParts(bytes, /^xl\/drawings\/[^/]+\.xml$/);
   // For a new kind of shape, old programs have a text that only says so.
-  return Object.values(parts).map((part) =>
-    strFromU8(part).replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''),
-  );
+  return [...parts.values()].map((xml) => xml.replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''));
 }
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
@@ -167,11 +164,10 @@ export function workbookToMarkdown(bytes: Buffer): string {
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
   const isHidden = (index: number) => Boolean(Workbook?.Sheets?.[index]?.Hidden);
-  const struck = readStruckCells(bytes);
+  const [struck, drawings] = isPacked(bytes) ? [readStruckCells(bytes), readDrawings(bytes)] : [[], []];
   const sections = SheetNames.flatMap((name, index) =>
     sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, struck: struck[index] }),
   );
-  const drawings = readDrawings(bytes);
   const boxes = drawings.map(slideText).filter(Boolean);
   if (boxes.length > 0) sections.push('## Text boxes', ...boxes);
   if (sections.length === 0) return '';
