@@ -130,7 +130,11 @@ test('the agent hears that a picture was made smaller for it, and which files ha
     await app.settled(app.outcomes.length + 1);
     return JSON.stringify(app.model.turns.at(-1)?.body.messages);
   };
-  app.model.script(toolUse('mcp__session__present_work_result', { filePath: stock }));
+  const people = join(session.workspace.rootPath, 'crm', 'people.csv');
+  app.model.script(
+    toolUse('mcp__session__present_work_result', { filePath: stock }),
+    toolUse('mcp__session__save_to_crm', { collection: 'People', rows: [{ name: 'Bo' }, { name: 'Cy' }] }),
+  );
   const first = await hears('Count these', orders, photo, scan);
   expect(first).toMatch(/Mug\.png\]\\n\[Note: this is a reduced version/);
   expect(first).toMatch(/Receipts\.tif\].*\[Note: this is page 1 of 2, /);
@@ -138,11 +142,12 @@ test('the agent hears that a picture was made smaller for it, and which files ha
 
   await fileClockPasses();
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;3');
+  writeFileSync(people, 'name\nBo');
   await app.restart();
   const change =
     /changed these files after you last got, read, wrote or handed them over: ([^.]*\.csv[^.]*)+\./g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
-  expect(changes).toMatch(/Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
+  expect(changes).toMatch(/people\.csv.*Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
   await fileClockPasses();
   expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
   // As when last month's list is copied over this one.

@@ -8,6 +8,7 @@ import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { expandPath } from '@ostral/shared/paths/portable-path';
+import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
@@ -15,6 +16,8 @@ import type { SessionInstance } from '../session-instance';
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
+/** Their tables are files that the user edits in a spreadsheet program. */
+const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
 
 export const timeOfChange = (at: number) =>
   new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
@@ -31,6 +34,8 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
   const sessionPath = getSessionPath(session.workspace.rootPath, session.id);
   const engineCwd = localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? sessionPath;
   const pathOf = ({ name, input }: ToolUseBlock): string => {
+    if (TABLE_TOOLS.has(name))
+      return findCollection(session.workspace.rootPath, textOf(input.collection))?.file ?? '';
     const result = parseWorkResultToolCall(name, input);
     if (result)
       return result.variant === 'link'

@@ -38,6 +38,13 @@ interface Collection {
   file: string;
 }
 
+/** Nothing for a name without a letter that a collection's name may have. */
+export function findCollection(workspaceRootPath: string, asked: string): Collection | undefined {
+  const name = asked.toLowerCase().replace(/[^a-z0-9_-]/g, '');
+  const dir = getWorkspaceCrmPath(workspaceRootPath);
+  return name ? { name, dir, file: join(dir, `${name}.csv`) } : undefined;
+}
+
 /** Synchronous from the read to the write, so that two saves never interleave. */
 function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
@@ -97,11 +104,10 @@ export const crmTools: SessionToolFamily = {
       failure: string,
       work: (collection: Collection) => string | Promise<string>,
     ): Promise<ToolResult> {
-      const name = asked.toLowerCase().replace(/[^a-z0-9_-]/g, '');
-      if (!name) return errorResult('Error: Invalid collection name.');
-      const dir = getWorkspaceCrmPath(workspaceRootPath);
+      const collection = findCollection(workspaceRootPath, asked);
+      if (!collection) return errorResult('Error: Invalid collection name.');
       try {
-        return textResult(await work({ name, dir, file: join(dir, `${name}.csv`) }));
+        return textResult(await work(collection));
       } catch (error) {
         return errorResult(`${failure}: ${toErrorMessage(error)}`);
       }
