@@ -63,7 +63,7 @@ export function describeEarlierRuns(
     lines.push(
       'Earlier runs with a result, the latest first, and the folders of their chats, where the user may have corrected files since:',
       ...results,
-      'Any other run that was due after the latest of these has failed or was missed. Make up for it where it still matters, and say so.',
+      'Any other run that was due after the latest of these has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.',
     );
   return lines.length > 0 ? [createOstralContextBlock('earlier_runs', lines.join('\n'))] : [];
 }
