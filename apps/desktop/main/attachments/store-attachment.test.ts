@@ -310,7 +310,7 @@ test('clauses and headings of a document have the numbers by which people name t
   expect((await markdownOf('Contract.docx', contract)).split('\n\n').slice(1)).toEqual([
     '# I. Term',
     '1.1 One year.',
-    '1.2 Unless:',
+    '1.3 Unless:',
     '(a) ended;',
     '(b) renewed.',
     '# II. Notices',

@@ -131,15 +131,14 @@ export function writeParagraphNumbers(document: string, numbering: string, style
   return document.replace(
     /<w:pPr>(.*?)(?:<w:pPrChange\b.*?<\/w:pPrChange>)?<\/w:pPr>/gs,
     (whole, properties: string) => {
-      // Its text is part of the next paragraph.
-      if (/<w:(?:del|moveFrom)\b/.test(properties)) return whole;
       const styleId = setting(properties, 'w:pStyle');
       const list = lists.get(setting(properties, 'w:numId') || inStyle(styleId, 'w:numId'));
       if (!list) return whole;
       const ownDepth = list.levels.findIndex((level) => styleId && level.styleId === styleId);
       const depth = setting(properties, 'w:ilvl') || inStyle(styleId, 'w:ilvl') || Math.max(ownDepth, 0);
       const number = countOn(list, Number(depth));
-      if (number === undefined) return whole;
+      // A deleted clause keeps its number until the deletion is accepted. What is left of its text goes into the next one.
+      if (number === undefined || /<w:(?:del|moveFrom)\b/.test(properties)) return whole;
       // In no list, since the reader would count again.
       return `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="0"/></w:numPr>${properties}</w:pPr><w:r><w:t xml:space="preserve">${number} </w:t></w:r>`;
     },
