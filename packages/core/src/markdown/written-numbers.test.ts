@@ -8,6 +8,8 @@ const DATES = 'Bitte:\n\n15. Februar: Antwort\n1. April: **Miete**\n\n31. Mai: F
 
 test.each([
   ['1. Book\n   - a\n\n2. Send\nit\n\nThen\n\n3. Call', undefined],
+  ['1. Budget\n   1. Rent\n   2. Pay\n2. Hall', undefined],
+  ['- Morning\n  1. Rent\n  2. Pay\n- Noon\n  1. Hall\n# Later\n1. Call', undefined],
   [DATES, 'Bitte:|15. Februar: Antwort|1. April: Miete|31. Mai: Frist|Gruß'],
   ['1. April A\n1. April B', '1. April A|1. April B'],
 ])('any reader of Markdown shows the numbers of %j', (markdown, shown) => {

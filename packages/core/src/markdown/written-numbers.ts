@@ -24,8 +24,11 @@ export function withWrittenNumbers(this: { data: () => object }): void {
   ];
 }
 
-const NUMBERED_LIST = /^ {0,3}\d{1,9}[.)][ \t].*(?:\n(?:[ \t]*\n)*(?: {0,3}\d{1,9}[.)])?[ \t].*|\n.+)*/gm;
-const NUMBERED_LINE = /^( {0,3}(\d{1,9})[.)])[ \t]+/gm;
+/** Up to a bullet or a heading, also without an empty line. */
+const NUMBERED_LIST =
+  /^ {0,3}\d{1,9}[.)][ \t].*(?:\n(?:[ \t]*\n)*(?: {0,3}\d{1,9}[.)])?[ \t].*|\n(?!(?:[-*+]|#+)[ \t]).+)*/gm;
+/** One that stands further in belongs to a list within. */
+const NUMBERED_LINE = /^( {0,2}(\d{1,9})[.)])[ \t]+/gm;
 
 /**
  * For a reader of Markdown that is not ours: a list whose numbers do not count on becomes lines of text. They look the

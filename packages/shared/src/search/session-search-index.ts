@@ -119,10 +119,11 @@ export class SessionSearchIndex {
     }
     const parts = query.split(/\s+/);
     const patterns = parts.map((part) => new RegExp(escapePattern(part), 'i'));
+    const [first] = patterns;
     for (const document of documents) {
-      const fields = patterns.map((part) => SEARCHABLE_FIELDS.find((field) => part.test(document[field])));
-      const [field] = fields;
-      if (field && !fields.includes(undefined)) yield toResult(document, field, parts);
+      const fieldOf = (part: RegExp) => SEARCHABLE_FIELDS.find((field) => part.test(document[field]));
+      const field = first && patterns.every(fieldOf) && fieldOf(first);
+      if (field) yield toResult(document, field, parts);
     }
     for (const document of documents) {
       const hit = hits.get(document.id);
