@@ -35,7 +35,7 @@ export function connectActionCards(
       if (!cards.ok) throw new Error('The action cards could not be listed');
       return cards.value.map(({ sessionId }) => sessionId);
     },
-    listUserChanges: (sessionId) => service.listUserChanges(sessionId),
+    listUserChanges: () => service.listUserChanges(),
     deleteOfSession: (workspaceId, sessionId) =>
       service.deleteOfSession(WorkspaceId.fromUuid(workspaceId), sessionId),
     createMcpServer(context) {

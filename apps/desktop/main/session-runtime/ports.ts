@@ -39,8 +39,8 @@ export interface ActionCardPort {
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
   /** The sessions with a card for the user to approve. Rejects when the cards cannot be listed. */
   listDrafters(workspaceId: string): Promise<(string | null)[]>;
-  /** What the user has changed on the cards that the session's agent has drafted, while they are open. */
-  listUserChanges(sessionId: string): { id: string; fields: string[]; changedAt: number }[];
+  /** What the user has changed on the open cards, of all workspaces. */
+  listUserChanges(): { id: string; fields: string[]; changedAt: number }[];
   /** Never rejects. */
   deleteOfSession(workspaceId: string, sessionId: string): Promise<void>;
   createMcpServer(context: ActionCardServerContext): ToolServer;

@@ -193,7 +193,7 @@ export class ActionCardService {
   ): Promise<WrittenCard> {
     const { backend, paramsWrites, userChanges } = this.context;
     const written = await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref));
-    if (written.ok) userChanges.add(written.value.current, ['attachments']);
+    if (written.ok) userChanges.add(id, ['attachments']);
     return toWrittenCard('commitAttachment', id, written);
   }
 
@@ -234,9 +234,9 @@ export class ActionCardService {
     return withdrawCard(this.context, { id, workspaceId }, seen);
   }
 
-  /** What the user has changed on the open cards of a session. */
-  listUserChanges(sessionId: string) {
-    return this.context.userChanges.ofSession(sessionId);
+  /** What the user has changed on the open cards. */
+  listUserChanges() {
+    return this.context.userChanges.list().filter(({ fields }) => fields.length > 0);
   }
 
   /** For a chat that the user deletes. Its drafts are withdrawn first, for a backend that keeps its cards. */

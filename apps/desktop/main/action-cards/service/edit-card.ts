@@ -37,7 +37,7 @@ function isSameText(one: unknown, other: unknown): boolean {
 function takeUserEdit(context: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
   const params = applyUserEdit(card.kind, card.params, draft);
   const changed = Object.keys(params).filter((key) => !isSameText(params[key], card.params[key]));
-  context.userChanges.add(card, changed);
+  context.userChanges.add(card.id, changed);
   return params;
 }
 
@@ -170,7 +170,7 @@ export function editCard(
     const error = await edit.route(change);
     if (error) return err(error);
     const written = await edit.write('editCard');
-    if (written.ok) context.userChanges.add(edit.card, [change.field]);
+    if (written.ok) context.userChanges.add(ref.id, [change.field]);
     return written;
   });
 }

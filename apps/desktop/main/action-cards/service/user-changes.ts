@@ -15,12 +15,10 @@ const sourceFile = z.object({
 
 const userChange = z.object({
   id: ActionCardId.schema,
-  /** Whose agent drafted the card. */
-  sessionId: z.string().nullish(),
   /** Keys of the params, and "accountSlug". */
   fields: z.array(z.string()),
-  /** When the user last changed one. */
-  changedAt: z.number().default(0),
+  /** When the user last changed one. Earlier versions did not keep it. */
+  changedAt: z.number().default(() => Date.now()),
   /** Changes with each change of the user's. An agent that names it has read what the card says. */
   mark: z.string(),
   /** Where the files come from. */
@@ -50,15 +48,11 @@ export class UserChanges extends CardRecords<UserChange> {
     return this.changeOf(id).fields;
   }
 
-  ofSession(sessionId: string): UserChange[] {
-    return this.list().filter((change) => change.sessionId === sessionId && change.fields.length > 0);
-  }
-
-  add({ id, sessionId }: ActionCard, added: readonly string[]): void {
+  add(id: ActionCardId, added: readonly string[]): void {
     if (added.length === 0) return;
     const change = this.changeOf(id);
     const fields = [...new Set([...change.fields, ...added])];
-    this.keep({ ...change, sessionId, fields, changedAt: Date.now(), mark: randomBytes(4).toString('hex') });
+    this.keep({ ...change, fields, changedAt: Date.now(), mark: randomBytes(4).toString('hex') });
   }
 
   /** These are the agent's again. */

@@ -267,7 +267,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
     text('Hello'),
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),
     text('Drafted'),
-    text('At one'),
+    ...['At what time?', 'At one', 'At one'].map(text),
     text('It is on its way'),
   );
   const session = await app.create();
@@ -288,14 +288,18 @@ test('the real engine drafts a card once its app is connected, and is woken when
   const listed = await service.list({ workspaceId });
   expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
   const [card] = listed.ok ? listed.value : [];
-  const isTold = () => app.model.turns.at(-1)?.raw.includes(`${card?.id} (message; last on `);
-  expect(isTold()).toBe(false);
+  const fork = await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
   await service.saveTyped(card!.id, workspaceId, { message: 'At one?' });
-  await app.turn(session, 'Put the time into my calendar');
-  expect(isTold()).toBe(true);
+  const chats = [await app.create(), app.manager.context.sessions.require(fork.id), session];
+  const told: boolean[] = [];
+  for (const chat of chats) {
+    await app.turn(chat, 'Put the time into my calendar');
+    told.push(app.model.turns.at(-1)!.raw.includes(`${card!.id} (message; last on `));
+  }
+  expect(told).toEqual([false, true, true]);
 
   await service.execute(card!.id, workspaceId);
-  await app.settled(4);
+  await app.settled(6);
   expect(transcriptOf(session)).toEqual(
     expect.arrayContaining(['action_card_resolution: At one?', 'assistant: It is on its way']),
   );
