@@ -273,7 +273,7 @@ test('a workbook shows codes with their zeros, comments, and what is hidden', as
   ]);
 });
 
-test('clauses and headings of a document have the numbers by which people name them', async () => {
+test('clauses and headings of a document, here one of Word Online, have the numbers by which people name them', async () => {
   const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
   const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const level = (depth: number, format: string, text: string, more = '') =>
@@ -284,7 +284,8 @@ test('clauses and headings of a document have the numbers by which people name t
     paragraph(text, `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr>${more}`);
   const heading = (text: string) => paragraph(text, '<w:pStyle w:val="Clause"/>');
   const contract = zip({
-    'word/document.xml': `<w:document ${word}><w:body>${[
+    '_rels/.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="d" Type="${relationships}/officeDocument" Target="word/document2.xml"/></Relationships>`,
+    'word/document2.xml': `<w:document ${word}><w:body>${[
       heading('Term'),
       listed('One year.', 1),
       listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"/></w:rPr>').replace(/<w:r>.*<\/w:r>/, ''),
@@ -297,9 +298,9 @@ test('clauses and headings of a document have the numbers by which people name t
       listed('A bullet', 0, 3),
       listed('Anew', 0, 4),
     ].join('')}</w:body></w:document>`,
-    'word/_rels/document.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${['styles', 'numbering'].map((name) => `<Relationship Id="${name}" Type="${relationships}/${name}" Target="${name}.xml"/>`).join('')}</Relationships>`,
-    'word/styles.xml': `<w:styles ${word}><w:style w:type="paragraph" w:styleId="Base"><w:name w:val="Base"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="heading 1"/><w:basedOn w:val="Base"/></w:style></w:styles>`,
-    'word/numbering.xml': `<w:numbering ${word}><w:abstractNum w:abstractNumId="7">${[
+    'word/_rels/document2.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${['styles', 'numbering'].map((name) => `<Relationship Id="${name}" Type="${relationships}/${name}" Target="${name}2.xml"/>`).join('')}</Relationships>`,
+    'word/styles2.xml': `<w:styles ${word}><w:style w:type="paragraph" w:styleId="Base"><w:name w:val="Base"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="heading 1"/><w:basedOn w:val="Base"/></w:style></w:styles>`,
+    'word/numbering2.xml': `<w:numbering ${word}><w:abstractNum w:abstractNumId="7">${[
       level(0, 'upperRoman', '%1.', '<w:pStyle w:val="Clause"/>'),
       level(1, 'decimal', '%1.%2', '<w:isLgl/>'),
       level(2, 'lowerLetter', '(%3)'),

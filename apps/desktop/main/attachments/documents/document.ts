@@ -136,20 +136,28 @@ function readStyleLooks(styles: string): Map<string, string> {
   );
 }
 
-const TEXTS = /^word\/(?:document\d*|footnotes|endnotes|comments)\.xml$/;
+/** What a part is. Word Online gives them other names. */
+const kindOf = (xml: string) => /<w:(\w+)/.exec(xml)?.[1] ?? '';
+const TEXTS = ['document', 'footnotes', 'endnotes', 'comments'];
 
 export async function docxToMarkdown(bytes: Buffer): Promise<string> {
   // The rest is pictures and the like, which are left out anyway.
   const parts = readParts(bytes, /\.(?:xml|rels)$/);
-  const styles = parts.get('word/styles.xml') ?? '';
+  const shown = [...parts].flatMap(([path, xml]) => (/^word\/[^/]+\.xml$/.test(path) ? xml : []));
+  const [numbering = '', styles = ''] = ['numbering', 'styles'].map((kind) =>
+    shown.find((xml) => kindOf(xml) === kind),
+  );
   const looks = readStyleLooks(styles);
   const toKnown = (xml: string) =>
-    withoutOffSwitches(writeParagraphNumbers(withOneForm(xml), parts.get('word/numbering.xml') ?? '', styles))
+    withoutOffSwitches(writeParagraphNumbers(withOneForm(xml), numbering, styles))
       .replace(READING, `$2${textRun('(')}$1${textRun(')')}`)
       .replace(FORM_LIST, withChosenEntry)
       .replace(/<w:rStyle\b[^>]*>/g, (style) => style + (looks.get(attribute(style, 'w:val')) ?? ''))
       .replace(UNKNOWN, (name) => KNOWN_AS[name] ?? name);
-  const known = [...parts].map(([path, xml]) => [path, strToU8(TEXTS.test(path) ? toKnown(xml) : xml)]);
+  const known = [...parts].map(([path, xml]) => [
+    path,
+    strToU8(TEXTS.includes(kindOf(xml)) ? toKnown(xml) : xml),
+  ]);
   const buffer = Buffer.from(zipSync(Object.fromEntries(known), { level: 0 }));
   // As data URLs, pictures would bury the text.
   const convertImage = mammoth.images.imgElement(async () => ({ src: '' }));
@@ -160,7 +168,6 @@ export async function docxToMarkdown(bytes: Buffer): Promise<string> {
     'highlight => mark',
   ];
   const text = turndown.turndown((await mammoth.convertToHtml({ buffer }, { convertImage, styleMap })).value);
-  const shown = [...parts].flatMap(([path, xml]) => (/^word\/[^/]+\.xml$/.test(path) ? xml : []));
   return text && [...describeLeftOut(shown), text].join('\n\n');
 }
 
