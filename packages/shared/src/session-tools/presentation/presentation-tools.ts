@@ -145,7 +145,7 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const advice =
         isAbsolute(filePath) && needsCopy(path, scope, workingDirectory)
           ? `The file will not last where it is, so the card opens a copy of it in ${copies}. Go on with the newest copy there, which the user may have edited.`
-          : 'The user opens and edits this very file: read it again before you change it.';
+          : 'The user opens and edits this very file, even while you work: read it again before you change it, and do not build it anew.';
       return textResult(`Presented work result card to the user (file: ${filePath}). ${advice}`);
     },
   );
