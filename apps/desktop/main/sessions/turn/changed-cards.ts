@@ -5,10 +5,16 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { timeOfChange } from './changed-files';
 
-/** The cards that the agent has drafted or listed in a chat, or in the one that it was forked from. */
-function listKnownCards({ entries }: SessionInstance): Set<string> {
-  const results = entries.flatMap(blocksOf).filter((block) => block.type === 'tool_result');
-  return new Set(results.flatMap((result) => toolResultText(result).match(/actc_[\w-]+/g) ?? []));
+/** When the agent last drafted, changed or listed each card, in a chat or in the one that it was forked from. */
+function listKnownCards({ entries }: SessionInstance): Map<string, number> {
+  const cards = new Map<string, number>();
+  for (const entry of entries) {
+    const since = new Date(entry.timestamp ?? Date.now()).getTime();
+    for (const block of blocksOf(entry))
+      if (block.type === 'tool_result')
+        for (const [id] of toolResultText(block).matchAll(/actc_[\w-]+/g)) cards.set(id, since);
+  }
+  return cards;
 }
 
 /** Without it, the agent would go on with its own draft, such as a sum that the user has corrected on the card. */
@@ -20,7 +26,7 @@ export function describeChangedCards(
   if (changes.length === 0) return [];
   const known = listKnownCards(session);
   const cards = changes
-    .filter(({ id }) => known.has(id))
+    .filter(({ id, changedAt }) => changedAt > (known.get(id) ?? changedAt))
     .map(({ id, fields, changedAt }) => `${id} (${fields.join(', ')}; last on ${timeOfChange(changedAt)})`);
   if (cards.length === 0) return [];
   const text = `The user has changed these action cards: ${cards.join(', ')}. What you know of one from before that is out of date, so look it up with list_action_cards, by its kind, before you rely on it.`;
