@@ -311,6 +311,7 @@ test('clauses and headings of a document, here one of Word Online, have the numb
   expect((await markdownOf('Contract.docx', contract)).split('\n\n').slice(1)).toEqual([
     '# I. Term',
     '1.1 One year.',
+    '1.2',
     '1.3 Unless:',
     '(a) ended;',
     '(b) renewed.',

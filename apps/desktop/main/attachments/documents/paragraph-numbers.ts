@@ -137,10 +137,11 @@ export function writeParagraphNumbers(document: string, numbering: string, style
       const ownDepth = list.levels.findIndex((level) => styleId && level.styleId === styleId);
       const depth = setting(properties, 'w:ilvl') || inStyle(styleId, 'w:ilvl') || Math.max(ownDepth, 0);
       const number = countOn(list, Number(depth));
-      // A deleted clause keeps its number until the deletion is accepted. What is left of its text goes into the next one.
-      if (number === undefined || /<w:(?:del|moveFrom)\b/.test(properties)) return whole;
+      if (number === undefined) return whole;
+      // A deleted clause keeps its number until the deletion is accepted. The reader would join it to the next one.
+      const kept = properties.replace(/<w:(?:del|moveFrom)\b[^>]*>/g, '');
       // In no list, since the reader would count again.
-      return `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="0"/></w:numPr>${properties}</w:pPr><w:r><w:t xml:space="preserve">${number} </w:t></w:r>`;
+      return `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="0"/></w:numPr>${kept}</w:pPr><w:r><w:t xml:space="preserve">${number} </w:t></w:r>`;
     },
   );
 }
