@@ -201,6 +201,20 @@ test('what is typed in a card is saved while the user types on, and when the car
   expect(runs().slice(2)).toMatchObject([saved('Mine too')]);
 });
 
+test('a card is dismissed with the last words that were typed in it, which the agent can bring back', async () => {
+  const drafted = card('one');
+  const { runs, release } = showTray(drafted);
+  shortcut();
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mi' } });
+  await act(settle);
+  await act(() => release(ok(drafted)));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mine' } });
+  fireEvent.click(button('Dismiss action'));
+  expect(runs().slice(1)).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]);
+  await act(() => release(ok(drafted)));
+  expect(runs().slice(2)).toMatchObject([{ action: 'dismiss', id: drafted.id }]);
+});
+
 test('a field that the user has only left again gives way to a revision', async () => {
   const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' };
   const says = (bcc: string, ms: number) => ({

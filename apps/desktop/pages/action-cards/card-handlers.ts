@@ -12,6 +12,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
+import { flushTyping } from '../ui/use-flush-on-leave';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { saysTheSame } from './frame/use-shown-since';
@@ -159,6 +160,8 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
 
     async onDismiss({ id, kind, params }) {
       const text = getCardDraft(id).fields.message ?? params.message;
+      // The agent reads there what to bring back.
+      await flushTyping();
       if (!(await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))) return;
       cardDrafts.discard(id);
       if (typeof text !== 'string' || !text) return;
