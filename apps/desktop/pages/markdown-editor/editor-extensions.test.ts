@@ -84,6 +84,18 @@ test('pasted cells stay a table below merged ones, and keep their links', () => 
   );
 });
 
+test('what is typed after a pasted table stands below it, and cells pasted into a table fill its own', () => {
+  const editor = load('');
+  const cells = '<table><tr><td>Mug</td><td>12</td></tr><tr><td>Pot</td><td>6</td></tr></table>';
+  editor.view.pasteHTML(cells);
+  type(editor, 'By Friday');
+  const text = '| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nBy Friday';
+  expect(new MarkdownExporter('').export(editor)).toBe(text);
+  editor.commands.setTextSelection(4);
+  editor.view.pasteHTML(cells.replace('12', '15'));
+  expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15'));
+});
+
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {
   const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));

@@ -1,5 +1,9 @@
 import type { JSONContent } from '@tiptap/core';
 import { Table, TableView } from '@tiptap/extension-table';
+import { Fragment, Slice } from '@tiptap/pm/model';
+import { Plugin } from '@tiptap/pm/state';
+import { isInTable } from '@tiptap/pm/tables';
+import type { EditorView } from '@tiptap/pm/view';
 
 const TABLE =
   /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
@@ -63,7 +67,17 @@ class EditableTableView extends TableView {
   }
 }
 
+/** The caret lands at the end of what is pasted. In the last cell, the next words would change its figure. */
+function addLineBelow(slice: Slice, { state }: EditorView): Slice {
+  if (slice.content.lastChild?.type.name !== 'table' || isInTable(state)) return slice;
+  const line = Fragment.from(state.schema.node('paragraph'));
+  return new Slice(slice.content.append(line), slice.openStart, 1);
+}
+
 export const MarkdownTable = Table.extend({
+  addProseMirrorPlugins() {
+    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: addLineBelow } })];
+  },
   addKeyboardShortcuts() {
     // In the last cell the library would add a row, so that passing through a table changed it.
     return { ...this.parent?.(), Tab: ({ editor }) => editor.commands.goToNextCell() };
