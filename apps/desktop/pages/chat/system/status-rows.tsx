@@ -74,7 +74,8 @@ export function AwaitedReplyResolutionRow({ entry }: SystemRowProps<'awaited_rep
   const look =
     entry.outcome === 'reply'
       ? ({ icon: <Reply className="text-success" />, badge: 'Reply Received', variant: 'success' } as const)
-      : { icon: <Clock />, badge: 'No Reply' };
+      : // A reply may have come: not every backend reads the account.
+        { icon: <Clock />, badge: 'Stopped Waiting' };
   return (
     <BadgeRow subtype={entry.subtype} {...look}>
       {entry.title ?? actionKindLabels(entry.action_kind).display}
