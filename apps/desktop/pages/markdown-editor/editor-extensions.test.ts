@@ -1,5 +1,5 @@
 import { Editor } from '@tiptap/core';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 
@@ -94,6 +94,19 @@ test('what is typed after a pasted table stands below it, and cells pasted into 
   editor.commands.setTextSelection(4);
   editor.view.pasteHTML(cells.replace('12', '15'));
   expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15'));
+});
+
+test('a text that ends with a table has a line below it, which is no change', async () => {
+  const text = '| Mug | 12 |\n| --- | --- |\n| Pot | 6 |';
+  const editor = load(text);
+  const update = vi.fn();
+  editor.on('update', update);
+  await new Promise((resolve) => editor.on('create', resolve));
+  expect(new MarkdownExporter(text).export(editor)).toBe(text);
+  expect(update).not.toHaveBeenCalled();
+  editor.commands.setTextSelection(editor.state.doc.content.size);
+  type(editor, 'Thanks');
+  expect(new MarkdownExporter(text).export(editor)).toBe(`${text}\n\nThanks`);
 });
 
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {

@@ -75,6 +75,13 @@ function addLineBelow(slice: Slice, { state }: EditorView): Slice {
 }
 
 export const MarkdownTable = Table.extend({
+  /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
+  onCreate() {
+    const { state, view } = this.editor;
+    if (state.doc.lastChild?.type !== this.type) return;
+    const line = state.tr.insert(state.doc.content.size, state.schema.node('paragraph'));
+    view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
+  },
   addProseMirrorPlugins() {
     return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: addLineBelow } })];
   },
