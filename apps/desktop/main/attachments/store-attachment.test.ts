@@ -288,7 +288,7 @@ test('clauses and headings of a document, here one of Word Online, have the numb
     'word/document2.xml': `<w:document ${word}><w:body>${[
       heading('Term'),
       listed('One year.', 1),
-      listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"/></w:rPr>').replace(/<w:r>.*<\/w:r>/, ''),
+      listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"></w:del></w:rPr>').replace(/<w:r>.*<\/w:r>/, ''),
       listed('Unless:', 1, 1, '<w:pPrChange w:id="2"><w:pPr><w:numPr/></w:pPr></w:pPrChange>'),
       listed('ended;', 2),
       listed('renewed.', 2),

@@ -267,10 +267,6 @@ test('the real engine drafts a card once its app is connected, and is woken when
     text('Hello'),
     toolUse('mcp__action_cards__create_action_card', { kind: 'gmail_send', params: NEW_MAIL }),
     text('Drafted'),
-    ...['At what time?', 'At one'].map(text),
-    toolUse('mcp__action_cards__list_action_cards', {}),
-    ...['At one', 'Done'].map(text),
-    text('It is on its way'),
   );
   const session = await app.create();
   await app.turn(session, 'Hello');
@@ -292,17 +288,30 @@ test('the real engine drafts a card once its app is connected, and is woken when
   const [card] = listed.ok ? listed.value : [];
   const fork = await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
   await service.saveTyped(card!.id, workspaceId, { message: 'At one?' });
-  const chats = [await app.create(), app.manager.context.sessions.require(fork.id), session, session];
+  app.model.script(
+    ...['At what time?', 'At one'].map(text),
+    toolUse('mcp__action_cards__update_action_card', { id: card!.id, params: { cc: 'cy@example.com' } }),
+    text('Copied to Cy'),
+    toolUse('mcp__action_cards__list_action_cards', {}),
+    ...['At one', 'Done', 'It is on its way'].map(text),
+  );
+  const chats = [
+    await app.create(),
+    app.manager.context.sessions.require(fork.id),
+    session,
+    session,
+    session,
+  ];
   const told: number[] = [];
   for (const chat of chats) {
     await app.turn(chat, 'Put the time into my calendar');
     told.push(app.model.turns.at(-1)!.raw.split(`${card!.id} (message; last on `).length - 1);
   }
-  // It has looked the card up by the last message.
-  expect(told).toEqual([0, 1, 1, 1]);
+  // It has changed another field by the second message in its own chat, and looked the card up by the third.
+  expect(told).toEqual([0, 1, 1, 2, 2]);
 
   await service.execute(card!.id, workspaceId);
-  await app.settled(7);
+  await app.settled(8);
   expect(transcriptOf(session)).toEqual(
     expect.arrayContaining(['action_card_resolution: At one?', 'assistant: It is on its way']),
   );

@@ -139,7 +139,7 @@ export function writeParagraphNumbers(document: string, numbering: string, style
       const number = countOn(list, Number(depth));
       if (number === undefined) return whole;
       // A deleted clause keeps its number until the deletion is accepted. The reader would join it to the next one.
-      const kept = properties.replace(/<w:(?:del|moveFrom)\b[^>]*>/g, '');
+      const kept = properties.replace(/<\/?w:(?:del|moveFrom)\b[^>]*>/g, '');
       // In no list, since the reader would count again.
       return `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="0"/></w:numPr>${kept}</w:pPr><w:r><w:t xml:space="preserve">${number} </w:t></w:r>`;
     },

@@ -5,14 +5,20 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { timeOfChange } from './changed-files';
 
-/** When the agent last drafted, changed or listed each card, in a chat or in the one that it was forked from. */
+/**
+ * When the agent drafted or last listed each card, in a chat or in the one that it was forked from. The answer to a change of
+ * its own does not say what the user has changed.
+ */
 function listKnownCards({ entries }: SessionInstance): Map<string, number> {
   const cards = new Map<string, number>();
   for (const entry of entries) {
     const since = new Date(entry.timestamp ?? Date.now()).getTime();
-    for (const block of blocksOf(entry))
-      if (block.type === 'tool_result')
-        for (const [id] of toolResultText(block).matchAll(/actc_[\w-]+/g)) cards.set(id, since);
+    for (const block of blocksOf(entry)) {
+      if (block.type !== 'tool_result') continue;
+      const text = toolResultText(block);
+      const isList = text.includes('"action_card_list"');
+      for (const [id] of text.matchAll(/actc_[\w-]+/g)) if (isList || !cards.has(id)) cards.set(id, since);
+    }
   }
   return cards;
 }
