@@ -115,6 +115,19 @@ test('the agent hears what an event that it revises still says', async () => {
   );
 });
 
+test('the agent sees why an event was refused', async () => {
+  const { cards, tools } = await startTools();
+  const calendar = { tools: { gcal_create_event: () => ({ status: 'CONFLICT_BLOCKED' }) } };
+  await cards.connect('google-calendar', calendar, ['ada@example.com']);
+  const event = { summary: 'Call', start_time: '2026-12-29T14:00', end_time: '2026-12-29T14:30' };
+  const card = await cards.draft('google_calendar_create_event', event, { accountSlug: 'google-calendar' });
+  await cards.run(card, { action: 'send' });
+  const { text } = await tools.call('list_action_cards', { kind: card.kind });
+  expect(JSON.parse(text).cards).toMatchObject([
+    { status: 'failed', sendError: { vendorCode: 'CONFLICT_BLOCKED' } },
+  ]);
+});
+
 test('the agent hears who else gets its reply, and can leave them out', async () => {
   const { tools } = await startTools();
   const draft = { kind: 'gmail_send', params: REPLY, accountSlug: 'gmail' };

@@ -191,6 +191,8 @@ function listEntry({
   const { platformName: platform, action, targetLabel: recipient, title } = presentation;
   return {
     ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt },
+    // Why it failed, which the user sees on the card.
+    ...(sendError && { sendError }),
     ...(mayHaveGoneOut(sendError) && {
       note: 'It may have gone out. Ask the user to check before you draft it again.',
     }),
