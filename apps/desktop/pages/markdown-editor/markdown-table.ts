@@ -67,9 +67,13 @@ class EditableTableView extends TableView {
   }
 }
 
-/** The caret lands at the end of what is pasted. In the last cell, the next words would change its figure. */
+/**
+ * The caret lands at the end of what is pasted. In the last cell, the next words would change its figure. Words that were
+ * copied from within a cell come in a table that is open down to them, and go into the text without it.
+ */
 function addLineBelow(slice: Slice, { state }: EditorView): Slice {
-  if (slice.content.lastChild?.type.name !== 'table' || isInTable(state)) return slice;
+  const endsWithTable = slice.content.lastChild?.type.name === 'table' && slice.openEnd <= 1;
+  if (!endsWithTable || isInTable(state)) return slice;
   const line = Fragment.from(state.schema.node('paragraph'));
   return new Slice(slice.content.append(line), slice.openStart, 1);
 }
