@@ -1,7 +1,9 @@
 import { z } from 'zod';
 import { normalizeRecipients } from '../recipients';
-import { emailAttachmentsSchema } from './attachments';
+import { EMAIL_ATTACHMENT_LIMITS, emailAttachmentsSchema } from './attachments';
 import { emailDestination, reviveLegacyEmailParams } from './email-destination';
+
+const { maxCount, maxTotalBytes } = EMAIL_ATTACHMENT_LIMITS;
 
 const recipients = z.string().transform(normalizeRecipients);
 
@@ -14,7 +16,7 @@ function emailBodySchema(provider: string) {
       .string()
       .default('')
       .describe(
-        'The email body. You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card.',
+        `The email body. You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card. It takes up to ${maxCount} files, of ${maxTotalBytes / 1024 / 1024} MB together: where theirs are more or larger, as photos often are, first make copies that fit, and hand those over.`,
       ),
     cc: recipients.optional(),
     bcc: recipients.optional(),

@@ -294,6 +294,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
   expect(app.model.turns[1]?.raw).toContain(
     '"title":"gmail_send","type":"object","properties":{"destination"',
   );
+  expect(app.model.turns[1]?.raw).toContain('up to 5 files, of 2.5 MB together');
 
   const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
   const listed = await service.list({ workspaceId });
