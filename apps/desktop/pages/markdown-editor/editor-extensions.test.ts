@@ -96,17 +96,19 @@ test('what is typed after a pasted table stands below it, and cells pasted into 
   expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15'));
 });
 
-test('a figure that is copied from a table goes into the sentence where it is pasted', () => {
-  const editor = load('Mugs cost euros.\n\n| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nBye');
+test('a figure that is copied from a table or a spreadsheet goes into the sentence where it is pasted', () => {
+  const editor = load('Mugs cost € now.\n\n| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nBye');
   let at = 0;
   editor.state.doc.descendants((node, position) => {
     if (node.text === '12') at = position;
   });
   editor.commands.setTextSelection({ from: at, to: at + 2 });
   const { dom } = editor.view.serializeForClipboard(editor.state.selection.content());
-  editor.commands.setTextSelection(11);
+  editor.commands.setTextSelection(12);
   editor.view.pasteHTML(dom.innerHTML);
-  expect(editor.state.doc.firstChild?.textContent).toBe('Mugs cost 12euros.');
+  // As a spreadsheet program copies one.
+  editor.view.pasteHTML('<table><tr><td>.50</td></tr></table>');
+  expect(editor.state.doc.firstChild?.textContent).toBe('Mugs cost €12.50 now.');
 });
 
 test('a text that ends with a table has a line below it, which is no change', async () => {

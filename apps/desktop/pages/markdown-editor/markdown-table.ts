@@ -68,12 +68,15 @@ class EditableTableView extends TableView {
 }
 
 /**
- * The caret lands at the end of what is pasted. In the last cell, the next words would change its figure. Words that were
- * copied from within a cell come in a table that is open down to them, and go into the text without it.
+ * A lone cell, or words from within one, go into the text without their table. The caret lands at the end of what is pasted:
+ * in the last cell of a table, the next words would change its figure.
  */
-function addLineBelow(slice: Slice, { state }: EditorView): Slice {
-  const endsWithTable = slice.content.lastChild?.type.name === 'table' && slice.openEnd <= 1;
-  if (!endsWithTable || isInTable(state)) return slice;
+function fitIntoText(slice: Slice, { state }: EditorView): Slice {
+  const table = slice.content.lastChild;
+  if (table?.type.name !== 'table' || isInTable(state)) return slice;
+  const row = table.firstChild;
+  const isLoneCell = slice.content.childCount === 1 && table.childCount === 1 && row?.childCount === 1;
+  if (isLoneCell && row.firstChild) return Slice.maxOpen(row.firstChild.content);
   const line = Fragment.from(state.schema.node('paragraph'));
   return new Slice(slice.content.append(line), slice.openStart, 1);
 }
@@ -87,7 +90,7 @@ export const MarkdownTable = Table.extend({
     view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
   },
   addProseMirrorPlugins() {
-    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: addLineBelow } })];
+    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: fitIntoText } })];
   },
   addKeyboardShortcuts() {
     // In the last cell the library would add a row, so that passing through a table changed it.
