@@ -275,6 +275,10 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const question = chat.getByRole('group', { name: 'Question wizard' });
   await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
+  // An amount arrives whole, though its first digit alone would choose a row.
+  await chat.keyboard.type('1500');
+  await expect(question.getByRole('textbox')).toHaveValue('1500');
+  await chat.keyboard.press('ArrowUp');
   await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Deny' }).waitFor();

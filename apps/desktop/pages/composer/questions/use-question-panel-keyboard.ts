@@ -1,4 +1,4 @@
-import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect } from 'react';
+import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect, useRef } from 'react';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { isTypingTarget } from '../../keyboard/typing';
 import { isFocusFree } from '../../ui/focus-rest';
@@ -30,6 +30,14 @@ export function isBusyElsewhere(panel: HTMLElement): boolean {
 const isLetter = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
   /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
 
+/** Who chooses a row by its number looks at it before they type on. */
+const FIGURE_PAUSE_MS = 500;
+
+const begunBy = ({ key, timeStamp }: KeyboardEvent, before = '') => ({
+  digits: /^\d$/.test(key) ? before + key : '',
+  at: timeStamp,
+});
+
 /** The row that the keys act on, or the field in it. */
 export function focusRow(panel: HTMLElement): void {
   panel
@@ -44,6 +52,15 @@ export function useQuestionPanelKeyboard(
   perform: (action: QuestionKeyAction) => void,
 ) {
   const latest = useLatest({ state, perform });
+  /** The digits that have just chosen rows. With more at once, they are the beginning of an amount such as 1500. */
+  const begun = useRef({ digits: '', at: 0 });
+
+  function takeBegunDigits({ key, timeStamp }: KeyboardEvent): string {
+    const { digits, at } = begun.current;
+    const isOneFigure = /^[\d.,]$/.test(key) && timeStamp - at < FIGURE_PAUSE_MS;
+    begun.current = { digits: '', at: 0 };
+    return isOneFigure ? digits : '';
+  }
 
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent): void {
@@ -69,6 +86,7 @@ export function useQuestionPanelKeyboard(
       event.stopImmediatePropagation();
       focusRow(panel);
       if (action.type !== 'skip-current') perform(action);
+      begun.current = begunBy(event);
     }
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
@@ -79,11 +97,18 @@ export function useQuestionPanelKeyboard(
     const isTyping = isTypingTarget(event.target);
     const action = resolveQuestionKeyAction(event, state, isTyping);
     const question = state.questions[state.currentIndex];
+    const digits = takeBegunDigits(event);
     if (action) {
       event.preventDefault();
       perform(action);
-    } else if (question && !isTyping && isLetter(event))
+      begun.current = begunBy(event, digits);
+    } else if (question && (digits || (!isTyping && isLetter(event)))) {
+      // Where several options can be chosen, this takes back what the digits chose.
+      for (const digit of digits) perform({ type: 'select-row', rowNumber: Number(digit) });
       // The letter itself goes into the field that this opens.
       perform({ type: 'select-row', rowNumber: lastSelectableRow(question) });
+      if (digits)
+        perform({ type: 'set-custom-draft', value: (state.customDrafts[question.id] ?? '') + digits });
+    }
   };
 }
