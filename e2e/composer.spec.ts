@@ -278,6 +278,10 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   // An amount arrives whole, though its first digit alone would choose a row.
   await chat.keyboard.type('1500');
   await expect(question.getByRole('textbox')).toHaveValue('1500');
+  await question.getByRole('textbox').fill('');
+  await chat.getByText('A line.').last().click();
+  await chat.keyboard.type('5100');
+  await expect(question.getByRole('textbox')).toHaveValue('5100');
   await chat.keyboard.press('ArrowUp');
   await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');

@@ -80,6 +80,12 @@ export function useQuestionPanelKeyboard(
         event.key === 'Enter' && isAnswered(state)
           ? advanceAction(state)
           : resolveQuestionKeyAction(event, state, false);
+      const question = state.questions[state.currentIndex];
+      if (!action && question && isLetter(event) && /^\d$/.test(event.key)) {
+        focusRow(panel);
+        // The digit itself goes into the field that this opens.
+        perform({ type: 'select-row', rowNumber: lastSelectableRow(question) });
+      }
       // A shortcut that was meant for something else must not send the question unanswered.
       if (!action || (action.type === 'submit' && !isAnswered(state))) return;
       event.preventDefault();
