@@ -276,12 +276,13 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
   // An amount arrives whole, though its first digit alone would choose a row.
-  await chat.keyboard.type('1500');
-  await expect(question.getByRole('textbox')).toHaveValue('1500');
+  const typeAtOnce = (digits: string) => Promise.all([...digits].map((digit) => chat.keyboard.press(digit)));
+  await typeAtOnce('1540');
+  await expect(question.getByRole('textbox')).toHaveValue('1540');
   await question.getByRole('textbox').fill('');
   await chat.getByText('A line.').last().click();
-  await chat.keyboard.type('5100');
-  await expect(question.getByRole('textbox')).toHaveValue('5100');
+  await typeAtOnce('5140');
+  await expect(question.getByRole('textbox')).toHaveValue('5140');
   await chat.keyboard.press('ArrowUp');
   await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');
