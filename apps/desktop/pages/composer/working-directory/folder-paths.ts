@@ -1,5 +1,7 @@
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
+import { useSessionStore } from '../../stores/session/session-state';
+import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 
 const MAX_RECENT_FOLDERS = 25;
 
@@ -21,16 +23,27 @@ export function formatFolderLocation(path: string, homeDir: string): string {
   return `in ${isInHome(path, homeDir) ? path.slice(homeDir.length + 1) || pathSeparator() : path}`;
 }
 
-/** Newest first. */
+/** In earlier versions all workspaces had one list. Of that, a workspace keeps the folders of its own chats. */
+function readSharedFolders(): unknown[] {
+  const own = new Set([...useSessionStore.getState().meta.values()].map((chat) => chat.workingDirectory));
+  return readStoredValue<string[]>(storageKeys.recentWorkingDirs, []).filter((path) => own.has(path));
+}
+
+/** Those that were chosen in this workspace, newest first. */
 export function readRecentWorkingDirs(): string[] {
-  return readStoredValue<unknown[]>(storageKeys.recentWorkingDirs, []).filter(
+  const workspaceId = getWorkspaceId();
+  if (!workspaceId) return [];
+  return readStoredValue(storageKeys.recentWorkingDirs, readSharedFolders(), workspaceId).filter(
     (path) => typeof path === 'string',
   );
 }
 
 export function recordRecentWorkingDir(path: string): void {
+  const workspaceId = getWorkspaceId();
+  if (!workspaceId) return;
   writeStoredValue(
     storageKeys.recentWorkingDirs,
     [...new Set([path, ...readRecentWorkingDirs()])].slice(0, MAX_RECENT_FOLDERS),
+    workspaceId,
   );
 }
