@@ -2,7 +2,7 @@ import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
-import { archiveSession } from '../sessions/metadata/flag-and-archive';
+import { archiveSession, unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { refuseRequest } from '../sessions/prompts/answer-prompts';
 import { handleSessionCommand } from '../sessions/rpc/session-commands';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
@@ -256,7 +256,7 @@ test.each([
   },
 );
 
-test('a due follow-up continues its task once the model can be reached, and Tasks are on, also when its mark fails at first', async () => {
+test('a due follow-up continues its task once the model can be reached, also when its mark fails at first', async () => {
   const app = await startTasks();
   const task = await app.addTask('Chase the invoice');
   await addDueFollowUp(app, task.id);
@@ -266,11 +266,6 @@ test('a due follow-up continues its task once the model can be reached, and Task
   expect(app.manager.getSessions()).toEqual([]);
 
   accept();
-  vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
-  await app.tasksService.runScheduledDispatchTick();
-  expect(app.manager.getSessions()).toEqual([]);
-
-  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   app.model.script('Still unpaid.');
   app.failOnce(/mark-dispatched/);
   await app.tasksService.runScheduledDispatchTick();
@@ -288,7 +283,7 @@ test('a due follow-up continues its task once the model can be reached, and Task
   expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('request_current_task_input_from_user');
 });
 
-test('a follow-up that cannot run is failed with the reason, and that of a finished task waits', async () => {
+test('a follow-up that cannot run is failed with the reason', async () => {
   const offline = () => Promise.reject(new Error('offline'));
   const app = await startTasks({
     managedCatalog: {
@@ -297,18 +292,12 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
       isRetryableManagedCatalogError: () => false,
     },
   });
-  const [orphaned, blocked, finished] = [
-    await app.addTask('a'),
-    await app.addTask('b'),
-    await app.addTask('c'),
-  ];
-  for (const { id } of [orphaned, blocked, finished]) await addDueFollowUp(app, id);
+  const [orphaned, blocked] = [await app.addTask('a'), await app.addTask('b')];
+  for (const { id } of [orphaned, blocked]) await addDueFollowUp(app, id);
   await app.run({ action: 'restore', id: orphaned.id, status: 'in_progress', sessionId: 'deleted' });
-  await app.run({ action: 'complete', id: finished.id });
 
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([
-    { status: 'scheduled' },
     { status: 'failed', failureMessage: 'Session deleted not found' },
     { status: 'failed', failureMessage: expect.stringContaining("Couldn't load your connected apps") },
   ]);
@@ -317,20 +306,40 @@ test('a follow-up that cannot run is failed with the reason, and that of a finis
   expect(app.model.turns).toEqual([]);
 });
 
-test('a follow-up that is due waits while its task is finished, and runs once that is back', async () => {
+test('what falls due while its task, its chat or all Tasks are put away does not run once they are back', async () => {
   const app = await startTasks();
-  const tasks = [await app.addTask('a'), await app.addTask('b')];
-  for (const { id } of tasks) await addDueFollowUp(app, id);
-  app.model.script('Checked.', 'Checked.');
+  const [first, finished, filed, hidden] = [
+    await app.addTask('a'),
+    await app.addTask('b'),
+    await app.addTask('c'),
+    await app.addTask('d'),
+  ];
+  const session = await app.create({ todoTaskId: filed.id });
+  await app.run({ action: 'restore', id: filed.id, status: 'in_progress', sessionId: session.id });
+  await archiveSession(app.manager.context, session.id);
+  for (const { id } of [first, finished, filed]) await addDueFollowUp(app, id);
+  app.model.script('Checked.');
   const tick = app.tasksService.runScheduledDispatchTick();
-  await eventually(() => expect(app.manager.context.sessions.list()).toHaveLength(1));
-  await app.run({ action: 'complete', id: tasks[1]?.id });
+  await eventually(() => expect(app.manager.context.sessions.list()).toHaveLength(2));
+  // Listed as due already.
+  await app.run({ action: 'complete', id: finished.id });
   await tick;
-  expect(await followUpsOf(app)).toMatchObject([{ status: 'scheduled' }, { status: 'dispatched' }]);
-  expect(await app.taskOf(tasks[1]?.id ?? '')).toMatchObject({ status: 'done', sessionId: null });
-  await app.run({ action: 'restore', id: tasks[1]?.id });
+  await app.settled(1);
+
+  await addDueFollowUp(app, hidden.id);
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
+  await app.refuseKey();
   await app.tasksService.runScheduledDispatchTick();
-  expect(await followUpsOf(app)).toMatchObject([{ status: 'dispatched' }, { status: 'dispatched' }]);
+  vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
+  await app.run({ action: 'restore', id: finished.id });
+  await unarchiveSession(app.manager.context, session.id);
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await followUpsOf(app)).toMatchObject([
+    { taskId: first.id, status: 'dispatched' },
+    { taskId: finished.id, failureMessage: 'The task was finished when it was due.' },
+    { taskId: filed.id, failureMessage: "The task's chat was in the archive when it was due." },
+    { taskId: hidden.id, failureMessage: 'Tasks were switched off when it was due.' },
+  ]);
 });
 
 test('a follow-up of a suggestion waits until the user accepts the task', async () => {

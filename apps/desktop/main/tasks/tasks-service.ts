@@ -1,6 +1,5 @@
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
-import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
@@ -48,9 +47,8 @@ export class TasksService {
     await Promise.all([this.followUps.interrupt(), this.wakes.interrupt()]);
   }
 
-  /** With Tasks switched off nobody could see or stop what a follow-up starts, so it waits until they are on again. */
-  async runScheduledDispatchTick(now = new Date()): Promise<void> {
-    if (getFeatureCapabilityEnabled('tasks.home')) await this.followUps.tick(now);
+  runScheduledDispatchTick(now = new Date()): Promise<void> {
+    return this.followUps.tick(now);
   }
 
   runSessionWakeTick(now = new Date()): Promise<void> {

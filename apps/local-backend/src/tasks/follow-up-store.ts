@@ -17,12 +17,7 @@ import { requireTask } from './task-store';
 const SELECT = `SELECT id, task_id AS taskId, instruction, agent_message AS agentMessage, run_at AS runAt, status,
   failure_message AS failureMessage FROM task_follow_ups`;
 
-const IS_FINISHED = `(SELECT status FROM tasks WHERE id = task_id) IN ('done', 'canceled')`;
-
-/**
- * What is pending comes first, by its time, then what waits for a finished task to come back, and then what has ended, the
- * newest first.
- */
+/** What is pending comes first, by its time, and then what has ended, the newest first. */
 export function listScheduledDispatches(
   db: Database,
   workspaceId: string,
@@ -30,8 +25,7 @@ export function listScheduledDispatches(
 ): ScheduledTaskDispatch[] {
   return db.all(
     `${SELECT} WHERE task_id IN (SELECT id FROM tasks WHERE workspace_id = ?1) AND (?2 IS NULL OR status = ?2)
-     ORDER BY status != 'scheduled', iif(status = 'scheduled', ${IS_FINISHED}, NULL),
-       iif(status = 'scheduled', run_at, NULL), run_at DESC, rowid
+     ORDER BY status != 'scheduled', iif(status = 'scheduled', run_at, NULL), run_at DESC, rowid
      LIMIT ?3 OFFSET ?4`,
     workspaceId,
     status ?? null,
@@ -40,10 +34,10 @@ export function listScheduledDispatches(
   );
 }
 
-/** That of a suggestion waits until the user has accepted the task, and that of a finished task until it is back. */
+/** That of a suggestion waits until the user has accepted the task. */
 export function listDueFollowUps(db: Database, now: string, limit: number): DueScheduledDispatch[] {
   const sql = `${SELECT} WHERE status = 'scheduled' AND run_at <= ?
-    AND (SELECT status FROM tasks WHERE id = task_id) IN ('todo', 'in_progress') ORDER BY run_at, rowid LIMIT ?`;
+    AND (SELECT status FROM tasks WHERE id = task_id) != 'suggested' ORDER BY run_at, rowid LIMIT ?`;
   return db
     .all<ScheduledTaskDispatch>(sql, now, limit)
     .map((dispatch) => ({ dispatch, task: requireTask(db, dispatch.taskId) }));

@@ -1,6 +1,7 @@
 import type { NewSessionCommand } from '@ostral/core/tasks/prepared-delivery';
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import { isFinishedTask } from '@ostral/core/tasks/task';
+import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { dataOrThrow } from '../backend-answer';
 import { toContextBlocks } from '../delivery-blocks';
@@ -33,10 +34,27 @@ async function createTaskSession(
   return sessionId;
 }
 
-async function dispatchScheduledTask(
-  deps: TaskDeps,
-  { dispatch, task }: DueScheduledDispatch,
-): Promise<void> {
+/**
+ * What falls due while the user has put it away does not run by itself once it is back: months may have gone by. The task
+ * then shows it, with this reason, as one that is to be sent or let be.
+ */
+async function findReasonNotToRun(
+  { taskApi, sessionManager }: TaskDeps,
+  { task }: DueScheduledDispatch,
+): Promise<string | undefined> {
+  if (!getFeatureCapabilityEnabled('tasks.home')) return 'Tasks were switched off when it was due.';
+  // It may have been finished while others, due at the same time, were delivered.
+  const current = await taskApi.fetchTask(task.id);
+  if (current.kind === 'data' && isFinishedTask(current.data))
+    return 'The task was finished when it was due.';
+  const session = task.sessionId ? sessionManager.context.sessions.resolve(task.sessionId) : null;
+  return session?.isArchived ? "The task's chat was in the archive when it was due." : undefined;
+}
+
+async function dispatchScheduledTask(deps: TaskDeps, due: DueScheduledDispatch): Promise<void> {
+  const reason = await findReasonNotToRun(deps, due);
+  if (reason) throw new Error(reason);
+  const { dispatch, task } = due;
   const prepared = await dataOrThrow(
     deps.taskApi.prepareScheduledDispatchDelivery(dispatch.id),
     'Failed to prepare scheduled dispatch delivery',
@@ -76,12 +94,9 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     listDue: taskApi.listDueScheduledDispatches,
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
-    async canDeliver({ task }) {
-      // It may have been finished while others, due at the same time, were delivered.
-      const current = await taskApi.fetchTask(task.id);
-      const isFinished = current.kind === 'data' && isFinishedTask(current.data);
-      return !isFinished && deps.sessionManager.canReachModel(task.sessionId);
-    },
+    canDeliver: async (due) =>
+      (await findReasonNotToRun(deps, due)) !== undefined ||
+      deps.sessionManager.canReachModel(due.task.sessionId),
     deliver: (due) => dispatchScheduledTask(deps, due),
     markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
     markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),

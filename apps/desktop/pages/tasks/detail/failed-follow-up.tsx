@@ -7,7 +7,7 @@ export function FailedFollowUp({ task, session }: { task: TodoTask; session?: Se
   if (!followUp) return null;
   return (
     <InfoBox role="alert" variant="error">
-      <p>Could not run the scheduled follow-up "{followUp.instruction}". Send it below to try again.</p>
+      <p>The scheduled follow-up "{followUp.instruction}" did not run. Send it below to run it now.</p>
       {followUp.failureMessage && <p>{followUp.failureMessage}</p>}
     </InfoBox>
   );
