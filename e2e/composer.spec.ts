@@ -275,16 +275,12 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const question = chat.getByRole('group', { name: 'Question wizard' });
   await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
-  // An amount arrives whole, though its first digit alone would choose a row.
-  const typeAtOnce = (digits: string) => Promise.all([...digits].map((digit) => chat.keyboard.press(digit)));
-  await typeAtOnce('1540');
-  await expect(question.getByRole('textbox')).toHaveValue('1540');
-  await question.getByRole('textbox').fill('');
+  // An amount arrives whole, also after a click beside the question.
+  await chat.keyboard.type('15');
   await chat.getByText('A line.').last().click();
-  await typeAtOnce('5140');
-  await expect(question.getByRole('textbox')).toHaveValue('5140');
+  await chat.keyboard.type('00');
+  await expect(question.getByRole('textbox')).toHaveValue('1500');
   await chat.keyboard.press('ArrowUp');
-  await chat.keyboard.press('2');
   await chat.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Deny' }).waitFor();
   await audit(chat, 'a permission request', 'main');

@@ -9,6 +9,11 @@ export type QuestionKeyAction = QuestionAction | { type: 'submit' };
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
+/** Whether a key puts a character into a field. The space bar presses the row that has the focus. */
+export function isWriting({ key, metaKey, ctrlKey, altKey }: Key): boolean {
+  return /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
+}
+
 export function advanceAction({ currentIndex, questions }: AskUserQuestionPanelState): QuestionKeyAction {
   return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
 }
@@ -22,12 +27,16 @@ export function isAnswered(state: AskUserQuestionPanelState): boolean {
   return question !== undefined && buildAskUserQuestionAnswers(state)[question.id]?.answers.length !== 0;
 }
 
-/** Nothing for a key that keeps its usual meaning. */
+/**
+ * Nothing for a key that keeps its usual meaning. What is typed is the user's own answer, digits too: an amount would
+ * otherwise choose rows.
+ */
 export function resolveQuestionKeyAction(
-  { key, shiftKey, metaKey, ctrlKey, altKey }: Key,
+  event: Key,
   state: AskUserQuestionPanelState,
   isEditingCustom: boolean,
 ): QuestionKeyAction | undefined {
+  const { key, shiftKey, metaKey, ctrlKey, altKey } = event;
   const question = state.questions[state.currentIndex];
   if (!question) return undefined;
   const last = lastSelectableRow(question);
@@ -47,7 +56,6 @@ export function resolveQuestionKeyAction(
   if (isEditingCustom) return undefined;
   if (key === 'ArrowLeft') return { type: 'move-previous' };
   if (key === 'ArrowRight') return { type: 'move-next' };
-  return /^[1-9]$/.test(key) && Number(key) <= last
-    ? { type: 'select-row', rowNumber: Number(key) }
-    : undefined;
+  // The character itself goes into the field that this opens.
+  return isWriting(event) ? { type: 'select-row', rowNumber: last } : undefined;
 }

@@ -1,7 +1,6 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../ui/cn';
-import { Kbd } from '../../ui/kbd';
 import { Tooltip, TooltipPanel, TooltipTrigger } from '../../ui/tooltip';
 import { useIsOverflowing } from '../use-is-overflowing';
 
@@ -22,7 +21,7 @@ function rowClasses({ isChosen, isFocused }: RowProps): string {
   );
 }
 
-function RowContent({ rowNumber, isMultiSelect, isChosen, children }: RowProps & { children: ReactNode }) {
+function RowContent({ isMultiSelect, isChosen, children }: RowProps & { children: ReactNode }) {
   const mark = isMultiSelect ? (
     <Check className="size-3" strokeWidth={3} />
   ) : (
@@ -40,7 +39,6 @@ function RowContent({ rowNumber, isMultiSelect, isChosen, children }: RowProps &
         {isChosen && mark}
       </span>
       <span className="min-w-0 flex-1">{children}</span>
-      <Kbd>{rowNumber}</Kbd>
     </>
   );
 }

@@ -25,15 +25,16 @@ const questions = [one, question('many', true)];
 const SEND = '{Control>}{Enter}{/Control}';
 
 test.each([
-  [`{ArrowDown}{Enter}213 note ${SEND}`, ['B'], ['A', 'B', 'note']],
-  [`3my 1st{Enter}11${SEND}`, ['my 1st'], []],
-  [`1{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
+  [`{ArrowDown}{Enter}{Enter}{ArrowDown}{Enter}note ${SEND}`, ['B'], ['A', 'B', 'note']],
+  [`my 1st{Enter}{Enter}{Enter}${SEND}`, ['my 1st'], []],
+  [`1500{Enter}12${SEND}`, ['1500'], ['12']],
+  [`2{Escape}1{Enter}{ArrowDown}{Enter}${SEND}`, ['21'], ['B']],
+  [`{Enter}{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
   [`{Enter}{Enter}${SEND}`, ['A'], []],
   [`{Enter>4/}{Enter}${SEND}`, ['A'], []],
-  [`4 of mine{Enter}2${SEND}`, ['4 of mine'], ['B']],
-  [`3{Enter}mine{Enter}${SEND}`, ['mine'], []],
-  [`1{ArrowRight}{ArrowLeft}2${SEND}{Escape}${SEND}`, ['B'], []],
-  [`1{ArrowRight}3unsure{Escape}{Escape}${SEND}`, ['A'], []],
+  [`{ArrowDown}{ArrowDown}{Enter}mine{Enter}${SEND}`, ['mine'], []],
+  [`{Enter}{ArrowRight}{ArrowLeft}{ArrowDown}${SEND}{Escape}${SEND}`, ['B'], []],
+  [`{Enter}{ArrowRight}unsure{Escape}{Escape}${SEND}`, ['A'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
   onTestFinished(dropStrayPresses());
   const onResponse = vi.fn();
@@ -64,7 +65,7 @@ test('closing the questions sends none of the answers that were marked', async (
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'closed', questions };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
-  await userEvent.keyboard('1');
+  await userEvent.keyboard('{Enter}');
   await userEvent.click(screen.getByRole('button', { name: 'Close without an answer' }));
   const answers = { one: { answers: [] }, many: { answers: [] } };
   expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
@@ -79,7 +80,7 @@ test("an answer that was begun is still there after a look at another chat's que
     />
   );
   const begun = render(panel('one'));
-  await userEvent.keyboard('3my first');
+  await userEvent.keyboard('my first');
   begun.unmount();
   const other = render(panel('two', [question('Delete?', false)]));
   expect(screen.getByText('Delete?')).toBeDefined();
@@ -98,7 +99,7 @@ test.each(['textarea', 'button'])('a question leaves the focus in a %s that has 
   other.remove();
 });
 
-test('from another control, a digit answers, but no arrow and no shortcut that was meant for it', async () => {
+test('from another control, typing answers, but no arrow and no shortcut that was meant for it', async () => {
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'outside', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
@@ -107,8 +108,8 @@ test('from another control, a digit answers, but no arrow and no shortcut that w
   await userEvent.keyboard(`{ArrowDown}${SEND}`);
   expect(document.activeElement).toBe(other);
   expect(onResponse).not.toHaveBeenCalled();
-  await userEvent.keyboard('2{Enter}');
-  const answers = { 'Delete?': { answers: ['B'] } };
+  await userEvent.keyboard('51{Enter}');
+  const answers = { 'Delete?': { answers: ['51'] } };
   expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
   other.remove();
 });
@@ -117,7 +118,7 @@ test('skipping the last question leaves the sending to the user', async () => {
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'skipped', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
-  await userEvent.keyboard('1');
+  await userEvent.keyboard('{Enter}');
   await userEvent.click(screen.getByText('Skip'));
   expect(onResponse).not.toHaveBeenCalled();
   await userEvent.click(screen.getByText('Submit answers'));
