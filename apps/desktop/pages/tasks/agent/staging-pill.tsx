@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { Sparkles, X } from 'lucide-react';
 import { AnimatedDots, useDotsTick } from '../../heartbeat/bubble/bubble-indicators';
 import { IconButton } from '../../ui/icon-button';
 import type { TaskStaging } from '../staging/task-staging-store';
@@ -23,7 +23,7 @@ export function StagingPill({
       className="fixed right-20 z-panel flex -translate-y-1/2 animate-fade-in items-center gap-2 rounded-2xl bg-popover-solid py-1 pr-1 pl-3 shadow-medium"
       style={{ top: anchor }}
     >
-      <suggestion.Icon className="size-3.5 shrink-0 text-muted-foreground" />
+      <Sparkles className="size-3.5 shrink-0 text-muted-foreground" />
       <span className="max-w-50 truncate">{suggestion.title}</span>
       {status === 'thinking' ? (
         <AnimatedDots tick={tick} />

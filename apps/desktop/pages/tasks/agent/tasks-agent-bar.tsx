@@ -5,12 +5,13 @@ import { useEffect, useMemo, useState } from 'react';
 import { CompanionPicture } from '../../heartbeat/companion/companion-picture';
 import { useResource } from '../../stores/data/data-hooks';
 import { isPlaceholder } from '../../stores/data/task-cache';
+import { useSessionStore } from '../../stores/session/session-state';
 import { cn } from '../../ui/cn';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { WithTooltip } from '../../ui/tooltip';
 import { selectTodayTasks } from '../model/section-tasks';
 import { useSectioning } from '../model/use-sectioning';
-import { taskStaging, useTaskStagingStore } from '../staging/task-staging-store';
+import { taskStaging, useTaskStaging } from '../staging/task-staging-store';
 import { AgentMenuPanel } from './agent-menu-panel';
 import { askAgent, stageSuggestion } from './ask-agent';
 import { BulkOpCardStack } from './bulk-op-card-stack';
@@ -38,13 +39,14 @@ function useAgentScope(workspaceId: string, kind: string, projectId: string | un
   }, [workspaceId, kind, projectId, all, sectioning]);
 }
 
-/** The agent beside the task lists. What it has staged goes when the bar does, or when the workspace changes. */
+/** The agent beside the task lists. What it has staged shows only while the bar does, and waits until then. */
 export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const projectId = match.kind === 'project' ? match.projectId : undefined;
   const scope = useAgentScope(workspaceId, match.kind, projectId);
   const { data: settings } = useResource('heartbeatSettings');
   const { loaded } = useResource('tasks');
-  const staging = useTaskStagingStore((state) => state.staging);
+  const isHydrated = useSessionStore((state) => state.isHydrated);
+  const staging = useTaskStaging();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const { suggestions, isLoading } = useSuggestions(scope, {
     isEnabled: loaded && (isMenuOpen || settings !== null),
@@ -56,7 +58,10 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const label = staging ? 'Discard staged changes' : `Ask ${companion?.spriteName ?? 'the agent'}`;
   const isSpriteFloating = useIsSpriteFloating();
 
-  useEffect(() => taskStaging.clearStaging, []);
+  useEffect(() => {
+    if (loaded && isHydrated) taskStaging.show(workspaceId);
+    return taskStaging.hide;
+  }, [loaded, isHydrated, workspaceId]);
   useEffect(() => {
     if (isSpriteFloating) setMenuOpen(false);
   }, [isSpriteFloating]);
@@ -97,7 +102,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
           isLoading={isLoading}
           workspaceId={workspaceId}
           onPickSuggestion={(suggestion) => {
-            stageSuggestion(suggestion);
+            stageSuggestion(workspaceId, suggestion);
             setMenuOpen(false);
           }}
           onQuery={(text) => {

@@ -6,7 +6,7 @@ import { ErrorState } from '../../ui/error-state';
 import { InfoBox } from '../../ui/info-box';
 import { PageBody } from '../../ui/page-column';
 import { Skeleton } from '../../ui/skeleton';
-import { useTaskStagingStore } from '../staging/task-staging-store';
+import { useTaskStaging } from '../staging/task-staging-store';
 
 function LoadState({ children }: { children: ReactNode }) {
   const tasks = useResource('tasks');
@@ -51,7 +51,7 @@ function LoadState({ children }: { children: ReactNode }) {
  * for the agent's rail, and for the agent's cards while there are any.
  */
 export function TasksPageBody({ className, children }: { className?: string; children: ReactNode }) {
-  const hasCards = useTaskStagingStore(({ staging }) => staging?.status === 'ready');
+  const hasCards = useTaskStaging()?.status === 'ready';
   return (
     <div
       className={cn(

@@ -1,15 +1,22 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
-import { Sparkles } from 'lucide-react';
 import { expect, test } from 'vitest';
+import { useDataStore } from '../../stores/data/data-state';
 import { heldAnswer, installMainProcess } from '../../stores/main-process.fixture';
+import { useSessionStore } from '../../stores/session/session-state';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
 import { applyBulkOpGroup } from './apply-bulk-ops';
-import { getStaging, taskStaging } from './task-staging-store';
+import { getStaging, taskStaging, useTaskStagingStore } from './task-staging-store';
 
-const stage = (...ops: BulkOp[]) =>
-  taskStaging.startFromPlan({ title: 'Plan', subtitle: '', Icon: Sparkles, isMultiOp: false }, ops);
+const WORKSPACE = 'one';
+
+function stage(...ops: BulkOp[]): void {
+  installMainProcess();
+  taskStaging.show(WORKSPACE);
+  taskStaging.startFromPlan(WORKSPACE, { title: 'Plan', subtitle: '', isMultiOp: false }, ops);
+}
+
 const move = (projectId: string, ...taskIds: string[]): BulkOp => ({
   kind: 'addToProject',
   projectId,
@@ -26,7 +33,7 @@ test('a row is retargeted alone, into an op that already goes there if there is 
 
 test('rows join the focused op, and taking the last one out ends the op and then the staging', () => {
   stage(move('p', 'a'));
-  taskStaging.appendOps([{ kind: 'archive', taskIds: ['b'] }]);
+  taskStaging.appendOps(WORKSPACE, [{ kind: 'archive', taskIds: ['b'] }]);
   taskStaging.toggleTask('c');
   taskStaging.toggleTask('a');
   expect(getStaging()).toMatchObject({
@@ -60,7 +67,8 @@ test('an undo puts back the status and session of the items that succeeded, and 
 test('the answer to a cancelled request is dropped, and an empty answer ends in the pill', async () => {
   const suggest = heldAnswer();
   installMainProcess({ 'tasks.agentSuggest': suggest.answer });
-  const scope = { workspaceId: 'one', key: 'home', tasks: [] };
+  const scope = { workspaceId: WORKSPACE, key: 'home', tasks: [] };
+  taskStaging.show(WORKSPACE);
   taskStaging.clearStaging();
   void askAgent(scope, 'first');
   taskStaging.clearStaging();
@@ -69,4 +77,34 @@ test('the answer to a cancelled request is dropped, and an empty answer ends in 
   expect(getStaging()?.status).toBe('thinking');
   await suggest.release(ok({ suggestions: [] }));
   expect(getStaging()).toMatchObject({ status: 'error', errorMessage: 'No matches — try a different ask.' });
+});
+
+test('a plan that comes while the user looks elsewhere waits for them, also over a restart, without what was finished since', async () => {
+  const suggest = heldAnswer();
+  const main = installMainProcess({ 'tasks.agentSuggest': suggest.answer });
+  const plan: BulkOp[] = [
+    { kind: 'archive', taskIds: ['done'] },
+    { kind: 'schedule', taskIds: ['done', 'open'], scheduledAt: '2027-01-04T09:00:00Z' },
+  ];
+  taskStaging.show(WORKSPACE);
+  taskStaging.clearStaging();
+  void askAgent({ workspaceId: WORKSPACE, key: 'home', tasks: [] }, 'Plan my week');
+  taskStaging.hide();
+  await suggest.release(ok({ suggestions: [{ title: 'Week', detail: '', ops: plan }] }));
+  expect(getStaging()).toBeNull();
+
+  const saved = useSessionStore.getState().drafts;
+  useTaskStagingStore.setState(useTaskStagingStore.getInitialState());
+  useSessionStore.setState({ drafts: saved });
+  useDataStore.setState({ tasks: [taskRecord('open'), taskRecord('done', { status: 'done' })] });
+  taskStaging.show(WORKSPACE);
+  expect(getStaging()).toMatchObject({
+    suggestion: { title: 'Plan my week' },
+    ops: [{ kind: 'schedule', taskIds: ['open'] }],
+  });
+  taskStaging.clearStaging();
+  taskStaging.hide();
+  taskStaging.show(WORKSPACE);
+  expect(getStaging()).toBeNull();
+  expect(main.sent('session.deleteDraft').at(-1)).toEqual({ sessionId: 'ask-agent-plan:one' });
 });

@@ -1,7 +1,10 @@
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
-import type { LucideIcon } from 'lucide-react';
+import { isFinishedTask } from '@ostral/core/tasks/task';
 import { create } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import { useDataStore } from '../../stores/data/data-state';
+import { useSessionStore } from '../../stores/session/session-state';
+import { sessionStore } from '../../stores/session/session-store';
 import {
   hasTarget,
   holdsTask,
@@ -15,7 +18,6 @@ import {
 export interface StagedSuggestion {
   title: string;
   subtitle: string;
-  Icon: LucideIcon;
   isMultiOp: boolean;
 }
 
@@ -28,17 +30,61 @@ export interface TaskStaging {
   errorMessage?: string;
 }
 
-/** The one proposal of the agent that the user is reviewing in this window. */
-export const useTaskStagingStore = create<{ staging: TaskStaging | null }>(() => ({ staging: null }));
+interface StagingState {
+  /** By workspace, the agent's one proposal that the user is reviewing in this window. */
+  stagings: Readonly<Record<string, TaskStaging | null>>;
+  /** The workspace whose proposal is on the screen, which it is only beside the agent. */
+  shownIn: string | null;
+}
 
-export const getStaging = () => useTaskStagingStore.getState().staging;
+export const useTaskStagingStore = create<StagingState>(() => ({ stagings: {}, shownIn: null }));
 
-const setStaging = (staging: TaskStaging | null) => useTaskStagingStore.setState({ staging });
+const shownStaging = ({ stagings, shownIn }: StagingState) => (shownIn && stagings[shownIn]) || null;
 
-function change(changesOf: (staging: TaskStaging) => Partial<TaskStaging> | undefined): void {
-  const staging = getStaging();
+export const useTaskStaging = () => useTaskStagingStore(shownStaging);
+
+export function getStaging(workspaceId = useTaskStagingStore.getState().shownIn): TaskStaging | null {
+  return (workspaceId && useTaskStagingStore.getState().stagings[workspaceId]) || null;
+}
+
+/** A plan under review is a draft, as the words were that it answers. */
+const planDraftId = (workspaceId: string) => `ask-agent-plan:${workspaceId}`;
+
+function setStaging(workspaceId: string, staging: TaskStaging | null): void {
+  useTaskStagingStore.setState(({ stagings }) => ({ stagings: { ...stagings, [workspaceId]: staging } }));
+  const plan = staging?.status === 'ready' ? JSON.stringify(staging) : '';
+  sessionStore.setInput(planDraftId(workspaceId), plan);
+}
+
+function readPlan(workspaceId: string): TaskStaging | null {
+  const plan = useSessionStore.getState().drafts.get(planDraftId(workspaceId))?.input;
+  try {
+    return plan ? JSON.parse(plan) : null;
+  } catch {
+    return null;
+  }
+}
+
+function change(
+  changesOf: (staging: TaskStaging) => Partial<TaskStaging> | undefined,
+  workspaceId = useTaskStagingStore.getState().shownIn,
+): void {
+  const staging = getStaging(workspaceId);
   const changes = staging && changesOf(staging);
-  if (changes) setStaging(changes.ops?.length === 0 ? null : { ...staging, ...changes });
+  if (workspaceId && changes)
+    setStaging(workspaceId, changes.ops?.length === 0 ? null : { ...staging, ...changes });
+}
+
+/** What was finished, or has gone, while the user was elsewhere has no part in the plan any more. */
+function withoutFinishedTasks(staging: TaskStaging): TaskStaging | null {
+  const open = new Set(
+    useDataStore.getState().tasks.flatMap((task) => (isFinishedTask(task) ? [] : task.id)),
+  );
+  const ops = staging.ops
+    .map((op) => (op.kind === 'create' ? op : { ...op, taskIds: op.taskIds.filter((id) => open.has(id)) }))
+    .filter((op) => op.kind === 'create' || op.taskIds.length > 0);
+  const focusedOpIndex = Math.min(staging.focusedOpIndex, ops.length - 1);
+  return ops.length > 0 ? { ...staging, ops, focusedOpIndex } : null;
 }
 
 function changeOp(opIndex: number, changed: (op: StagedOp) => StagedOp): void {
@@ -74,17 +120,35 @@ function findHolder(taskId: string) {
 
 /** Changes that name a missing op, or one of another kind, do nothing. Removing the last op ends the staging. */
 export const taskStaging = {
-  clearStaging: () => setStaging(null),
+  /** Puts the workspace's proposal on the screen, once its tasks and drafts are known. */
+  show(workspaceId: string): void {
+    const staging = getStaging(workspaceId) ?? readPlan(workspaceId);
+    if (staging?.status === 'ready') setStaging(workspaceId, withoutFinishedTasks(staging));
+    useTaskStagingStore.setState({ shownIn: workspaceId });
+  },
 
-  startFromPlan: (suggestion: StagedSuggestion, ops: readonly BulkOp[]) =>
-    setStaging({ suggestion, ops: stageOps(ops), focusedOpIndex: 0, status: 'ready' }),
+  hide: () => useTaskStagingStore.setState({ shownIn: null }),
 
-  startThinking: (suggestion: StagedSuggestion) =>
-    setStaging({ suggestion, ops: [], focusedOpIndex: 0, status: 'thinking' }),
+  clearStaging(): void {
+    const { shownIn } = useTaskStagingStore.getState();
+    if (shownIn) setStaging(shownIn, null);
+  },
 
-  setThinkingError: (errorMessage: string) => change(() => ({ status: 'error', errorMessage })),
+  startFromPlan: (workspaceId: string, suggestion: StagedSuggestion, ops: readonly BulkOp[]) =>
+    setStaging(workspaceId, { suggestion, ops: stageOps(ops), focusedOpIndex: 0, status: 'ready' }),
 
-  appendOps: (added: readonly BulkOp[]) =>
+  startThinking: (workspaceId: string, title: string) =>
+    setStaging(workspaceId, {
+      suggestion: { title, subtitle: '', isMultiOp: false },
+      ops: [],
+      focusedOpIndex: 0,
+      status: 'thinking',
+    }),
+
+  setThinkingError: (workspaceId: string, errorMessage: string) =>
+    change(() => ({ status: 'error', errorMessage }), workspaceId),
+
+  appendOps: (workspaceId: string, added: readonly BulkOp[]) =>
     change(({ suggestion, ops }) => {
       const count = ops.length + added.length;
       const becomesMultiOp = count > 1 && !suggestion.isMultiOp;
@@ -96,7 +160,7 @@ export const taskStaging = {
         focusedOpIndex: Math.min(ops.length, count - 1),
         status: 'ready',
       };
-    }),
+    }, workspaceId),
 
   setFocusedOp: (opIndex: number) =>
     change(({ ops, focusedOpIndex }) =>
@@ -151,7 +215,8 @@ export const taskStaging = {
 /** What a task's row shows of the staging. The row is drawn again only when its own answer changes. */
 export function useRowStaging(taskId: string) {
   return useTaskStagingStore(
-    useShallow(({ staging }) => {
+    useShallow((state) => {
+      const staging = shownStaging(state);
       const ops = staging?.ops ?? [];
       const focusedKind = ops[staging?.focusedOpIndex ?? 0]?.kind;
       return {
