@@ -9,6 +9,7 @@ import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
 import { expandPath } from '../paths/portable-path';
 import type { SessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 import type { ClaudeRuntime } from './claude-runtime';
+import type { FileGuard } from './hooks/file-guard';
 import type { LaunchEnvironment } from './launch/default-options';
 import type { ConnectivityProbe } from './watchdog/connectivity-probe';
 
@@ -61,6 +62,7 @@ export interface BackendConfig
   writingStyles?: { platform: string; content: string }[];
   /** The reason to refuse a call, by what the user allows at that moment. Asked before every call. */
   refuseToolCall?: (toolName: string) => string | undefined;
+  fileGuard?: FileGuard;
   /** Makes the managed Chrome ready; awaited before every browser tool. */
   onChromeNeeded?: () => Promise<unknown>;
   oauthTokenRefresh?: () => Promise<string | null>;

@@ -461,6 +461,7 @@ export class ClaudeAgent {
           this.isLargeResponse(text)
             ? this.handleLargeToolResult(text, sessionPath, { ...context, userRequest: this.userRequest })
             : null,
+        config.fileGuard,
       ),
     };
   }

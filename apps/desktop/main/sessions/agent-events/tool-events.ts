@@ -161,6 +161,7 @@ export async function processToolResult(
       ],
     },
     parent_tool_use_id: event.parentToolUseId ?? call?.entry.parent_tool_use_id ?? null,
+    timestamp: new Date().toISOString(),
     ...newRowIds(session, uuid),
   });
   const lateDisplayMeta =

@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { join, sep } from 'node:path';
+import { isAbsolute, join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { textOf } from '@ostral/core/json/loose-values';
@@ -9,7 +11,7 @@ import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionDataPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
 
@@ -17,6 +19,8 @@ import type { SessionInstance } from '../session-instance';
 const PATIENCE_MS = 1000;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 /** Their tables are files that the user edits in a spreadsheet program. */
+/** As in "[Offer (2).docx](/home/ada/Offer (2).docx)". */
+const LINK = /\]\(<?((?:[^()<>\n]|\([^()\n]*\))+)>?\)/g;
 const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
 
 export const timeOfChange = (at: number) =>
@@ -63,6 +67,9 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     const since = new Date(entry.timestamp ?? Date.now()).getTime();
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
+      if (block.type === 'text' && entry.type === 'assistant')
+        for (const [, path] of block.text.matchAll(LINK))
+          if (path && isAbsolute(path)) remember(path, { since });
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
       if (block.type === 'tool_result' && !block.is_error) remember(called.get(block.tool_use_id), { since });
     }
@@ -70,23 +77,51 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
   return files;
 }
 
-/** The engine tells its agent only of changed texts that it has written itself. */
-export async function describeChangedFiles(session: SessionInstance): Promise<OstralContextBlock[]> {
-  const changes: string[] = [];
+/** Where the chat keeps what somebody else had written into a file before a call of the agent's. */
+export function formerVersionsFolder({ workspace, id }: SessionInstance, path: string): string {
+  const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
+  return join(getSessionDataPath(workspace.rootPath, id), 'former-versions', place);
+}
+
+interface ChangedFile {
+  path: string;
+  changedAt: number;
+}
+
+/** The chats for which a disk has not answered yet. Each further look would hold one of the few threads that read all files. */
+const waitingForDisk = new WeakSet<SessionInstance>();
+
+/** The known files that have changed since, as far as their disks tell in time. */
+export async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
+  if (waitingForDisk.has(session)) return [];
+  const changed: ChangedFile[] = [];
   let isOver = false;
   async function look(): Promise<void> {
-    // One by one: a share that is out of reach holds each look for long, on one of the few threads that read all files.
+    // One by one: a share that is out of reach holds each look for long.
     const latestFirst = [...listKnownFiles(session)].sort(([, one], [, other]) => other.since - one.since);
     for (const [path, { since, modifiedAt }] of latestFirst) {
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
-      if (isOver) return;
+      if (isOver) return void waitingForDisk.delete(session);
       if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
-        changes.push(`${quoteName(path)} (now dated ${timeOfChange(now)})`);
+        changed.push({ path, changedAt: now });
     }
+    isOver = true;
   }
   await withDeadline(look(), PATIENCE_MS);
+  if (!isOver) waitingForDisk.add(session);
   isOver = true;
-  if (changes.length === 0) return [];
-  const text = `The user, or you, changed these files after you last got, read, wrote or handed them over: ${changes.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`;
+  return changed;
+}
+
+/** The engine tells its agent only of changed texts that it has written itself. */
+export async function describeChangedFiles(session: SessionInstance): Promise<OstralContextBlock[]> {
+  const changed = await findChangedFiles(session);
+  if (changed.length === 0) return [];
+  const files = changed.map(({ path, changedAt }) => {
+    const versions = formerVersionsFolder(session, path);
+    const former = existsSync(versions) ? `; former versions in ${quoteName(versions)}` : '';
+    return `${quoteName(path)} (now dated ${timeOfChange(changedAt)}${former})`;
+  });
+  const text = `The user, or you, changed these files after you last got, read, wrote or handed them over: ${files.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`;
   return [createOstralContextBlock('changed_files', text)];
 }

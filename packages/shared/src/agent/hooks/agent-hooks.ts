@@ -6,6 +6,7 @@ import {
   recordTurnPolicyToolBatch,
   type TurnPolicyState,
 } from '../turn-policy/turn-policy';
+import type { FileGuard } from './file-guard';
 import { CHROME_TOOL_PREFIX } from './input-rewrites';
 import { KnownFiles } from './known-files';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
@@ -16,10 +17,12 @@ export function buildAgentHooks(
   getContext: () => PreToolUseContext,
   getTurnPolicyState: () => TurnPolicyState,
   offloadResult: OffloadResult,
+  fileGuard?: FileGuard,
 ): Options['hooks'] {
   const hook: HookCallback = async (input) => {
     switch (input.hook_event_name) {
       case 'PreToolUse':
+        await fileGuard?.beforeCall();
         return runPreToolUseHook(input, getContext());
       case 'PostToolUse':
         return offloadLargeToolResult(input, offloadResult);
@@ -40,6 +43,15 @@ export function buildAgentHooks(
     if (input.hook_event_name === 'PostToolUse') getContext().knownFiles.note(input);
     return { continue: true };
   };
+  const tellOfLosses: HookCallback = async (input) => {
+    const { hook_event_name: hookEventName } = input;
+    if (hookEventName !== 'PostToolUse' && hookEventName !== 'PostToolUseFailure') return { continue: true };
+    const additionalContext = await fileGuard?.afterCall(input.tool_name);
+    return {
+      continue: true,
+      ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
+    };
+  };
   const everyCall = [{ hooks: [hook] }];
   return {
     PreToolUse: everyCall,
@@ -48,7 +60,9 @@ export function buildAgentHooks(
     PostToolUse: [
       { matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] },
       { matcher: KnownFiles.matcher, hooks: [noteFile] },
+      { hooks: [tellOfLosses] },
     ],
+    PostToolUseFailure: [{ hooks: [tellOfLosses] }],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
     SubagentStop: everyCall,
