@@ -545,7 +545,7 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
   expect(button('Send').disabled).toBe(true);
 });
 
-test('a press shows at once while the disk is asked whether a file has changed', async () => {
+test('a press shows at once while the disk is asked whether a file has changed, and a file that is gone is asked about', async () => {
   const { answer, release } = heldAnswer();
   const { sent } = installMainProcess({
     'actionCards.listChangedFiles': answer,
@@ -565,7 +565,11 @@ test('a press shows at once while the disk is asked whether a file has changed',
   fireEvent.click(button('Send'));
   expect(button(/Sending/).disabled).toBe(true);
   expect(sent('actionCards.run')).toEqual([]);
-  await act(() => release(ok({ names: [] })));
+  await act(() => release(ok({ names: [], gone: ['a.txt'] })));
+  expect(sent('actionCards.run')).toEqual([]);
+  expect(screen.getByRole('alertdialog').textContent).toContain('no longer where you attached it from');
+  now += 1000;
+  fireEvent.click(button('Send as attached'));
   await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
 });
 

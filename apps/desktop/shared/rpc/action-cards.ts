@@ -13,10 +13,10 @@ export interface StageAttachmentInput {
 export interface ActionCardsRpc {
   /** Uploads the file. It is on the card only once the page has run "commitAttachment". */
   'actionCards.stageAttachment': { params: StageAttachmentInput; result: { ref: AttachmentRef } };
-  /** The names of the card's files that the user has changed since they attached them. */
+  /** Which of the card's files the user has changed since they attached them, and which are no longer where they were. */
   'actionCards.listChangedFiles': {
     params: { actionCardId: string; workspaceId: string };
-    result: { names: string[] };
+    result: { names: string[]; gone: string[] };
   };
   /** Reads again what the card answers. The card list tells what came of it. */
   'actionCards.refreshThread': {

@@ -39,7 +39,7 @@ export function createActionCardRpcs({
     },
     'actionCards.listChangedFiles': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);
-      return ok({ names: await actionCardService.listChangedFiles({ id, workspaceId }) });
+      return ok(await actionCardService.listChangedFiles({ id, workspaceId }));
     },
     'actionCards.refreshThread': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);

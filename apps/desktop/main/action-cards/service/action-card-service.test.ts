@@ -21,7 +21,7 @@ const SENDS = { tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }
 const TWO_ACCOUNTS = ['ada@example.com', 'ada@work.example'];
 const WAIT = { timeout: 60_000 };
 
-const newFile = () => join(tempDir(), 'menü 1.txt');
+const newFile = (name = 'menü 1.txt') => join(tempDir(), name);
 
 async function stage({ service }: Cards, card: ActionCard, content: string, path = newFile()) {
   writeFileSync(path, content);
@@ -387,7 +387,7 @@ test('a file that has changed since it was attached goes as the user says, also 
   const cards = await startActionCards();
   const gmail = await cards.connect('gmail', SENDS);
   const card = await cards.draft('gmail_send', NEW_MAIL);
-  const [corrected, gone] = [newFile(), newFile()];
+  const [corrected, gone] = [newFile(), newFile('menü 2.txt')];
   const attachments = [await attach(cards, card, corrected), await attach(cards, card, gone)];
   writeFileSync(corrected, 'x'.repeat(2_621_440));
   rmSync(gone);
@@ -402,7 +402,7 @@ test('a file that has changed since it was attached goes as the user says, also 
       ...cards.fromWindow,
       ...{ id, action: 'send', params: { ...NEW_MAIL, attachments: files }, withChangedFiles },
     });
-  expect(await listChanged()).toEqual({ ok: true, data: { names: ['menü 1.txt'] } });
+  expect(await listChanged()).toEqual({ ok: true, data: { names: ['menü 1.txt'], gone: ['menü 2.txt'] } });
   expect(await send(true)).toMatchObject({
     error: { message: expect.stringContaining('has changed since') },
   });
@@ -413,7 +413,7 @@ test('a file that has changed since it was attached goes as the user says, also 
   const form = newFile();
   const other = await cards.draft('gmail_send', NEW_MAIL);
   const filledIn = [await attach(cards, other, form)];
-  expect(await listChanged(other)).toMatchObject({ data: { names: [] } });
+  expect(await listChanged(other)).toMatchObject({ data: { names: [], gone: [] } });
   writeFileSync(form, 'For somebody else');
   expect(await send(false, other, filledIn)).toMatchObject({ data: { outcome: 'executed' } });
   expect(gmail.argsOf('gmail_send_message')).toMatchObject([

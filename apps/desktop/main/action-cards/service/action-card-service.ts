@@ -175,10 +175,12 @@ export class ActionCardService {
   }
 
   /** Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Only the user can tell. */
-  async listChangedFiles(card: CardRef): Promise<string[]> {
+  async listChangedFiles(card: CardRef): Promise<{ names: string[]; gone: string[] }> {
     const found = await this.context.backend.findOpen(card);
     const changed = found.ok ? await listChangedFiles(this.context, found.value) : [];
-    return changed.map(({ file }) => file.filename);
+    const namesOf = (isThere: boolean) =>
+      changed.filter(({ path }) => Boolean(path) === isThere).map(({ file }) => file.filename);
+    return { names: namesOf(true), gone: namesOf(false) };
   }
 
   refreshThread(card: CardRef): Promise<void> {

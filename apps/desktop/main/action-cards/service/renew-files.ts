@@ -15,19 +15,21 @@ export function withRenewedFiles(card: ActionCard, renewed: Renewed): ActionCard
   return { ...card, params: applyAttachments(card.params, attachments) };
 }
 
-/** The files that the user has changed since they attached them. One that is gone by now counts as it was. */
+/** The files that are no longer as the user attached them. One without a path is gone, perhaps under another name. */
 export async function listChangedFiles({ userChanges }: ServiceContext, { id, params }: ActionCard) {
-  const changed: { file: AttachmentRef; path: string }[] = [];
+  const changed: { file: AttachmentRef; path?: string }[] = [];
   for (const file of attachmentsOf(params)) {
     const source = userChanges.sourceOf(id, file.id);
-    const stats = source && (await stat(source.path).catch(() => undefined));
-    if (stats && (stats.mtimeMs !== source.modifiedAt || stats.size !== file.sizeBytes))
+    if (!source) continue;
+    const stats = await stat(source.path).catch(() => undefined);
+    if (!stats) changed.push({ file });
+    else if (stats.mtimeMs !== source.modifiedAt || stats.size !== file.sizeBytes)
       changed.push({ file, path: source.path });
   }
   return changed;
 }
 
-/** Puts the files as they are now on the card. Answers those that take the place of others. */
+/** Puts the files that are still there on the card as they are now. Answers those that take the place of others. */
 export async function renewFiles(
   context: ServiceContext,
   card: ActionCard,
@@ -37,6 +39,7 @@ export async function renewFiles(
   const { backend, paramsWrites } = context;
   const renewed = new Map<string, AttachmentRef>();
   for (const { file, path } of changed) {
+    if (!path) continue;
     const staged = await stageFile(context, card, path, file);
     if (!staged.ok) return err('file_not_renewed');
     renewed.set(file.id, staged.data.ref);

@@ -12,16 +12,12 @@ const MAX_BYTES = 100 * 1024 * 1024;
 const MAX_VERSIONS = 10;
 
 /** Answers where the copy is. */
-async function keepVersion(
-  session: SessionInstance,
-  path: string,
-  changedAt: number,
-): Promise<string | undefined> {
+async function keepVersion(session: SessionInstance, path: string): Promise<string | undefined> {
   try {
     const stats = await stat(path);
     if (!stats.isFile() || stats.size > MAX_BYTES) return undefined;
     const versions = formerVersionsFolder(session, path);
-    const folder = join(versions, new Date(changedAt).toISOString().replaceAll(':', '.'));
+    const folder = join(versions, new Date().toISOString().replaceAll(':', '.'));
     await mkdir(folder, { recursive: true });
     const copy = join(folder, basename(path));
     await copyFile(path, copy, constants.COPYFILE_FICLONE);
@@ -55,7 +51,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
   return {
     async beforeCall() {
       for (const { path, changedAt } of await findUnkept()) {
-        const copy = await keepVersion(session, path, changedAt);
+        const copy = await keepVersion(session, path);
         if (copy) kept.set(path, { changedAt, copy });
       }
     },

@@ -35,9 +35,12 @@ interface Question {
   sendAttached?(): void;
 }
 
-const NOTHING_CHANGED: { names: string[] } = { names: [] };
+const NOTHING_CHANGED: { names: string[]; gone: string[] } = { names: [], gone: [] };
 
-/** A file can have been corrected since it was attached, or filled in anew for somebody else. Only the user can tell. */
+/**
+ * A file can have been corrected since it was attached, perhaps under a new name, or filled in anew for somebody else. Only
+ * the user can tell.
+ */
 async function sendFiles(
   card: ActionCard,
   onSend: ActionCardRenderProps['onSend'],
@@ -47,16 +50,26 @@ async function sendFiles(
   const { id: actionCardId, workspaceId } = card;
   const hasFiles = attachmentsOf(card.params).length > 0;
   // The send meets the same failure, and tells of it.
-  const { names } = hasFiles
+  const { names, gone } = hasFiles
     ? await rpc('actionCards.listChangedFiles', { actionCardId, workspaceId }).catch(() => NOTHING_CHANGED)
     : NOTHING_CHANGED;
-  if (names.length === 0) return onSend(draft);
+  const sendAttached = () => onSend(draft);
+  if (names.length + gone.length === 0) return sendAttached();
+  const changes = [
+    names.length > 0 && `This has changed since you attached it: ${names.join(', ')}.`,
+    gone.length > 0 &&
+      `This is no longer where you attached it from, and goes as it was then: ${gone.join(', ')}.`,
+  ];
   ask({
-    title: 'Send the changed file?',
-    description: `This has changed since you attached it: ${names.join(', ')}.`,
-    confirmLabel: 'Send as it is now',
-    send: () => onSend(draft, true),
-    sendAttached: () => onSend(draft),
+    description: changes.filter(Boolean).join(' '),
+    ...(names.length > 0
+      ? {
+          title: 'Send the changed file?',
+          confirmLabel: 'Send as it is now',
+          send: () => onSend(draft, true),
+          sendAttached,
+        }
+      : { title: 'Send the file as attached?', confirmLabel: 'Send as attached', send: sendAttached }),
   });
 }
 
