@@ -1,8 +1,9 @@
 /** What a document, a slide or a sheet can hold that its markdown does not, and how one of its parts shows it. */
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
+  'embedded documents': /<w:altChunk\b/,
   pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds)\b/,
-  'watermarks and the like': /<v:textpath\s[^>]*\bstring=/,
+  'watermarks and the like': /<w:hdr\b.*<v:textpath\s[^>]*\bstring=/s,
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,

@@ -1,14 +1,16 @@
-import { attribute, elements } from './xml-elements';
+import { withSigns } from './symbol-fonts';
+import type { WordStyles } from './word-styles';
+import { find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
 
 interface Level {
   start: number;
   format: string;
-  /** As in "%1.%2", still in XML. */
+  /** As in "%1.%2", or a bullet. */
   text: string;
   isPlain: boolean;
   /** Also behind a new number of the level above. */
   goesOn: boolean;
-  styleId: string;
+  styleId: string | undefined;
 }
 
 interface List {
@@ -17,6 +19,13 @@ interface List {
   counts: (number | undefined)[];
   /** Levels that this list begins anew, and where. */
   restarts: Map<number, number>;
+}
+
+/** What stands before a paragraph. */
+interface ListMark {
+  number?: string;
+  bullet?: string;
+  depth: number;
 }
 
 const ROMAN = Object.entries({
@@ -48,59 +57,90 @@ function toRoman(count: number): string {
 const toLetters = (count: number) =>
   String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
 
-function formatCount(count: number, format: string): string {
-  if (count < 1) return String(count);
-  if (format === 'decimalZero') return String(count).padStart(2, '0');
-  const text = format.endsWith('Roman') ? toRoman(count) : format.endsWith('Letter') ? toLetters(count) : '';
-  return (format.startsWith('upper') ? text.toUpperCase() : text) || String(count);
+/** "四十二" */
+function toIdeographs(count: number): string | undefined {
+  const [tens, ones] = [Math.floor(count / 10), count % 10];
+  const digit = (value: number) => '一二三四五六七八九'.charAt(value - 1);
+  if (tens > 9) return undefined;
+  return (tens > 1 ? digit(tens) : '') + (tens > 0 ? '十' : '') + digit(ones);
 }
 
-const setting = (xml: string, name: string) => attribute(elements(xml, name)[0] ?? '', 'w:val');
+const oneOf = (signs: Iterable<string>) => (count: number) => [...signs][count - 1];
 
-function readLevel(xml: string): Level {
+/** How a level counts. Where this does not reach, and for all others, figures stand. */
+const COUNTERS: Record<string, (count: number) => string | undefined> = {
+  none: () => '',
+  decimalZero: (count) => String(count).padStart(2, '0'),
+  Letter: toLetters,
+  Roman: toRoman,
+  russian: oneOf('абвгдежзиклмнопрстуфхцчшщыэюя'),
+  hebrew1: oneOf('א ב ג ד ה ו ז ח ט י יא יב יג יד טו טז יז יח יט כ'.split(' ')),
+  hebrew2: oneOf('אבגדהוזחטיכלמנסעפצקרשת'),
+  arabicAlpha: oneOf('أبتثجحخدذرزسشصضطظعغفقكلمنهوي'),
+  arabicAbjad: oneOf('ابجدهوزحطيكلمنسعفصقرشتثخذضظغ'),
+  thaiLetters: oneOf('กขคงจฉชซฌญฎฏฐฑฒณดตถทธนบปผฝพฟภมยรลวศษสหฬอฮ'),
+  ganada: oneOf('가나다라마바사아자차카타파하'),
+  aiueo: oneOf('アイウエオカキクケコサシスセソタチツテト'),
+  iroha: oneOf('イロハニホヘトチリヌルヲワカヨタレソツネ'),
+  decimalEnclosedCircle: oneOf('①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'),
+  ideographTraditional: oneOf('甲乙丙丁戊己庚辛壬癸'),
+  chineseCounting: toIdeographs,
+  taiwaneseCounting: toIdeographs,
+  japaneseCounting: toIdeographs,
+};
+
+function formatCount(count: number, format: string): string {
+  const [, name = ''] =
+    /^(?:lower|upper)?(.+?)(?:Lower|Upper|FullWidth|Chinese|Thousand)?$/.exec(format) ?? [];
+  const text = (count > 0 || name === 'none' ? COUNTERS[name]?.(count) : undefined) ?? String(count);
+  return /upper/i.test(format) ? text.toUpperCase() : text;
+}
+
+function readLevel(level: XmlElement): Level {
   return {
-    start: Number(setting(xml, 'w:start') || 1),
-    format: setting(xml, 'w:numFmt'),
-    text: setting(xml, 'w:lvlText'),
-    isPlain: xml.includes('<w:isLgl'),
-    goesOn: setting(xml, 'w:lvlRestart') === '0',
-    styleId: setting(xml, 'w:pStyle'),
+    start: Number(valueAt(level, 'w:start') ?? 1),
+    format: valueAt(level, 'w:numFmt') ?? '',
+    text: withSigns(
+      valueAt(level, 'w:lvlText') ?? '',
+      find(level, 'w:rPr', 'w:rFonts')?.attributes['w:ascii'],
+    ),
+    isPlain: isOn(find(level, 'w:isLgl')),
+    goesOn: valueAt(level, 'w:lvlRestart') === '0',
+    styleId: valueAt(level, 'w:pStyle'),
   };
 }
 
-function readLists(numbering: string): Map<string, List> {
-  const designs = elements(numbering, 'w:abstractNum').map((xml) => ({
-    id: attribute(xml, 'w:abstractNumId'),
-    linkedStyle: setting(xml, 'w:numStyleLink'),
-    ownStyle: setting(xml, 'w:styleLink'),
-    levels: elements(xml, 'w:lvl').map(readLevel),
+function readLists(numbering: XmlElement | undefined): Map<string, List> {
+  const designs = findAll(numbering, 'w:abstractNum').map((design) => ({
+    id: design.attributes['w:abstractNumId'],
+    linkedStyle: valueAt(design, 'w:numStyleLink'),
+    ownStyle: valueAt(design, 'w:styleLink'),
+    levels: findAll(design, 'w:lvl').map(readLevel),
     counts: [],
   }));
   return new Map(
-    elements(numbering, 'w:num').flatMap((xml): [string, List][] => {
-      const named = designs.find(({ id }) => id === setting(xml, 'w:abstractNumId'));
+    findAll(numbering, 'w:num').flatMap((num): [string, List][] => {
+      const named = designs.find(({ id }) => id === valueAt(num, 'w:abstractNumId'));
       const design = named?.linkedStyle
         ? designs.find(({ ownStyle }) => ownStyle === named.linkedStyle)
         : named;
       if (!design) return [];
       const levels = [...design.levels];
       const restarts = new Map<number, number>();
-      for (const override of elements(xml, 'w:lvlOverride')) {
-        const depth = Number(attribute(override, 'w:ilvl'));
-        const [level] = elements(override, 'w:lvl');
+      for (const override of findAll(num, 'w:lvlOverride')) {
+        const depth = Number(override.attributes['w:ilvl']);
+        const level = find(override, 'w:lvl');
         if (level) levels[depth] = readLevel(level);
-        const start = setting(override, 'w:startOverride');
+        const start = valueAt(override, 'w:startOverride');
         if (start) restarts.set(depth, Number(start));
       }
-      return [[attribute(xml, 'w:numId'), { levels, restarts, counts: design.counts }]];
+      return [[num.attributes['w:numId'] ?? '', { levels, restarts, counts: design.counts }]];
     }),
   );
 }
 
-/** The number of the list's next paragraph at this depth. A bullet has none. */
-function countOn({ levels, counts, restarts }: List, depth: number): string | undefined {
-  const level = levels[depth];
-  if (!level || level.format === 'bullet') return undefined;
+/** The number of the list's next paragraph at this depth. */
+function countOn({ levels, counts, restarts }: List, level: Level, depth: number): string {
   const last = restarts.has(depth) ? undefined : counts[depth];
   counts[depth] = last === undefined ? (restarts.get(depth) ?? level.start) : last + 1;
   restarts.delete(depth);
@@ -113,35 +153,24 @@ function countOn({ levels, counts, restarts }: List, depth: number): string | un
 }
 
 /**
- * Writes each number of a list or heading into its paragraph, as the document shows it. A document stores none: it is
- * counted out anew each time, while people and cross-references name clauses by it.
+ * Tells what stands before each paragraph of a list, and each heading, when asked for one after the other. A document
+ * stores no numbers: they are counted out anew each time, while people and cross-references name clauses by them.
  */
-export function writeParagraphNumbers(document: string, numbering: string, styles: string): string {
+export function createNumbering(numbering: XmlElement | undefined, styles: WordStyles) {
   const lists = readLists(numbering);
-  if (lists.size === 0) return document;
-  const styleById = new Map(elements(styles, 'w:style').map((xml) => [attribute(xml, 'w:styleId'), xml]));
-  /** A style takes from those that it is based on what it does not say itself. */
-  const inStyle = (styleId: string, name: string, seen: string[] = []): string => {
-    const style = styleById.get(styleId);
-    if (!style || seen.includes(styleId)) return '';
-    return setting(style, name) || inStyle(setting(style, 'w:basedOn'), name, [...seen, styleId]);
+  return (properties: XmlElement | undefined): ListMark | undefined => {
+    const styleId = valueAt(properties, 'w:pStyle');
+    const setting = (name: string) =>
+      valueAt(properties, 'w:numPr', name) ??
+      styles.find(styleId, (style) => valueAt(style, 'w:pPr', 'w:numPr', name));
+    const list = lists.get(setting('w:numId') ?? '');
+    if (!list) return undefined;
+    const ownDepth = list.levels.findIndex((level) => styleId && level.styleId === styleId);
+    const depth = Number(setting('w:ilvl') ?? Math.max(ownDepth, 0));
+    const level = list.levels[depth];
+    if (!level) return undefined;
+    return level.format === 'bullet'
+      ? { bullet: level.text, depth }
+      : { number: countOn(list, level, depth), depth };
   };
-
-  // A tracked change ends with the properties as they were.
-  return document.replace(
-    /<w:pPr>(.*?)(?:<w:pPrChange\b.*?<\/w:pPrChange>)?<\/w:pPr>/gs,
-    (whole, properties: string) => {
-      const styleId = setting(properties, 'w:pStyle');
-      const list = lists.get(setting(properties, 'w:numId') || inStyle(styleId, 'w:numId'));
-      if (!list) return whole;
-      const ownDepth = list.levels.findIndex((level) => styleId && level.styleId === styleId);
-      const depth = setting(properties, 'w:ilvl') || inStyle(styleId, 'w:ilvl') || Math.max(ownDepth, 0);
-      const number = countOn(list, Number(depth));
-      if (number === undefined) return whole;
-      // A deleted clause keeps its number until the deletion is accepted. The reader would join it to the next one.
-      const kept = properties.replace(/<\/?w:(?:del|moveFrom)\b[^>]*>/g, '');
-      // In no list, since the reader would count again.
-      return `<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="0"/></w:numPr>${kept}</w:pPr><w:r><w:t xml:space="preserve">${number} </w:t></w:r>`;
-    },
-  );
 }

@@ -18,15 +18,24 @@ const MAX_UNPACKED_BYTES = 1024 ** 3;
 
 /** The readers are large, so each is loaded at its first use. */
 const readWorkbook = async () => (await import('./workbook')).workbookToMarkdown;
+const readDocument = async () => (await import('./document')).docxToMarkdown;
+const readSlides = async () => (await import('./slides')).pptxToMarkdown;
 const CONVERTERS = new Map<string, () => Promise<Converter>>([
   ['.xlsx', readWorkbook],
   ['.xlsm', readWorkbook],
   ['.xlsb', readWorkbook],
+  ['.xltx', readWorkbook],
   ['.xls', readWorkbook],
   ['.ods', readWorkbook],
-  ['.docx', async () => (await import('./document')).docxToMarkdown],
+  ['.docx', readDocument],
+  ['.docm', readDocument],
+  ['.dotx', readDocument],
+  ['.dotm', readDocument],
   ['.doc', async () => (await import('./document')).docToMarkdown],
-  ['.pptx', async () => (await import('./slides')).pptxToMarkdown],
+  ['.pptx', readSlides],
+  ['.pptm', readSlides],
+  ['.ppsx', readSlides],
+  ['.potx', readSlides],
   ['.ppt', async () => (await import('./legacy-slides')).pptToMarkdown],
 ]);
 

@@ -1,0 +1,140 @@
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { docxToMarkdown } from './document';
+
+const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
+const paragraph = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`;
+const field = (code: string, result: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"/></w:r>${code}<w:r><w:fldChar w:fldCharType="separate"/></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+const code = (text: string) => `<w:r><w:instrText>${text}</w:instrText></w:r>`;
+
+function read(body: string, parts: Record<string, string> = {}): string {
+  const files = {
+    'word/document.xml': `<w:document ${WORD}><w:body>${body}</w:body></w:document>`,
+    ...parts,
+  };
+  const packed = Object.entries(files).map(([path, xml]) => [path, strToU8(xml)]);
+  return docxToMarkdown(Buffer.from(zipSync(Object.fromEntries(packed))));
+}
+
+const styles = `<w:styles ${WORD}>${[
+  ['Gone', 'Deleted clause', '<w:strike/>'],
+  ['GoneToo', 'Deleted item', '', 'Gone'],
+  ['Power', 'Exponent', '<w:vertAlign w:val="superscript"/>'],
+  ['Link', 'Hyperlink', '<w:u w:val="single"/>'],
+]
+  .map(
+    ([id, name, look, base]) =>
+      `<w:style w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="${base}"/><w:rPr>${look}</w:rPr></w:style>`,
+  )
+  .join('')}</w:styles>`;
+
+test.each([
+  [
+    'a text that is cut within a word',
+    `${run('5', '<w:b/>')}<w:proofErr/>${run('.5% ', '<w:b/>')}${run('p.a.')}`,
+    '**5.5%** p.a.',
+  ],
+  ['an element that nobody knows', `<w:new><x:other>${run('still said')}</x:other></w:new>`, 'still said'],
+  ['a look that a style gives', run('10') + run('8', '<w:rStyle w:val="Power"/>'), '10<sup>8</sup>'],
+  [
+    'a link',
+    `<w:hyperlink r:id="a">${run('terms', '<w:rStyle w:val="Link"/>')}</w:hyperlink>`,
+    '[terms](https://example.org/)',
+  ],
+  [
+    'a link in a field',
+    field(code('HYPERLINK "https://example.org/"'), run('terms')),
+    '[terms](https://example.org/)',
+  ],
+  [
+    'a field within the code of another',
+    field(code('IF ') + field(code('MERGEFIELD Sex'), run('f')) + code(' = "f" "Ms"'), run('Ms')),
+    'Ms',
+  ],
+  ['a field that never ends', `<w:r><w:fldChar w:fldCharType="begin"/></w:r>${run('Dear Ada')}`, 'Dear Ada'],
+  [
+    'signs of a font',
+    `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run(' 5 ')}${run('m', '<w:rFonts w:ascii="Symbol"/>')}${run('g')}`,
+    '☑ 5 μg',
+  ],
+  [
+    'a soft hyphen',
+    `${run('Donau')}<w:r><w:softHyphen/></w:r>${run('dampf\u00ad')}${run('schiff')}`,
+    'Donaudampfschiff',
+  ],
+  [
+    'a picture',
+    '<w:r><w:drawing><wp:inline><wp:docPr descr="Sales fell"/></wp:inline></w:drawing></w:r>',
+    '(picture: Sales fell)',
+  ],
+])('a document shows %s', (_, content, expected) => {
+  const links = '<Relationships><Relationship Id="a" Target="https://example.org/"/></Relationships>';
+  expect(read(paragraph(content), { 'word/styles.xml': styles, 'word/_rels/document.xml.rels': links })).toBe(
+    expected,
+  );
+});
+
+test('a document has its notes, also those on what is deleted', () => {
+  const reference = (kind: string, id: number) => `<w:r><w:${kind}Reference w:id="${id}"/></w:r>`;
+  const notes = (kind: string, texts: string[], author = '') =>
+    `<w:${kind}s ${WORD}>${texts.map((text, id) => `<w:${kind} w:id="${id}" ${author}>${paragraph(run(text))}</w:${kind}>`).join('')}</w:${kind}s>`;
+  const text = `${run('Fee')}${reference('footnote', 1)}${reference('footnote', 0)}${reference('endnote', 0)}`;
+  const deleted = `<w:del><w:r><w:delText> 5%</w:delText></w:r>${reference('comment', 0)}</w:del>`;
+  const markdown = read(paragraph(text + deleted), {
+    'word/footnotes.xml': notes('footnote', ['Gross', 'Net']),
+    'word/endnotes.xml': notes('endnote', ['Last']),
+    'word/comments.xml': notes('comment', ['Why?'], 'w:initials="AL" w:author="Ada"'),
+  });
+  expect(markdown.split('\n\n').slice(1)).toEqual([
+    'Fee[^1][^2][^e1][AL1]',
+    '## Footnotes',
+    '[^1]: Net',
+    '[^2]: Gross',
+    '## Endnotes',
+    '[^e1]: Last',
+    '## Comments',
+    '[AL1] Ada: Why?',
+  ]);
+});
+
+test('a document counts as its language does, and keeps ticks that are bullets', () => {
+  const lists: [format: string, text: string, font?: string][] = [
+    ['russianLower', '%1)'],
+    ['chineseCounting', '%1、'],
+    ['none', 'Note%1:'],
+    ['bullet', '\uf0fb', 'Wingdings'],
+    ['bullet', '\uf0b7', 'Symbol'],
+  ];
+  const designs = lists.map(
+    ([format, text, font], id) =>
+      `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:start w:val="12"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:rPr><w:rFonts w:ascii="${font}"/></w:rPr></w:lvl></w:abstractNum>`,
+  );
+  const numbers = lists.map((_, id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`);
+  const items = lists.map((_, id) => paragraph(run('x'), `<w:numPr><w:numId w:val="${id}"/></w:numPr>`));
+  const numbering = `<w:numbering ${WORD}>${[...designs, ...numbers].join('')}</w:numbering>`;
+  expect(read(items.join(''), { 'word/numbering.xml': numbering })).toBe(
+    'м) x\n\n十二、 x\n\nNote: x\n\n-   ✗ x\n-   x',
+  );
+});
+
+test('a document shows what a style strikes out, no deleted rows, and cells in their columns', () => {
+  const row = (properties: string, ...cells: string[]) =>
+    `<w:tr><w:trPr>${properties}</w:trPr>${cells.map((cell) => `<w:tc>${paragraph(run(cell))}</w:tc>`).join('')}</w:tr>`;
+  const table = `<w:tbl>${row('', 'Item', 'Fee')}${row('<w:del/>', 'Hotel', '9')}${row('<w:gridBefore w:val="1"/>', '4')}</w:tbl>`;
+  expect(
+    read(paragraph(run('Old clause'), '<w:pStyle w:val="GoneToo"/>') + table, {
+      'word/styles.xml': styles,
+    })
+      .split('\n')
+      .slice(2),
+  ).toEqual(['~~Old clause~~', '', '| Item | Fee |', '| --- | --- |', '|  | 4 |']);
+});
+
+test('a document may have prefixes of its own, but not break off', () => {
+  const document = `<w:document ${WORD}>${paragraph(run('Dear Ada', '<w:strike/>'))}</w:document>`;
+  const renamed = document.replaceAll(/\bw(?=[:=])/g, 'ns0');
+  expect(read('', { 'word/document.xml': renamed })).toBe('~~Dear Ada~~');
+  expect(() => read('', { 'word/document.xml': document.slice(0, -20) })).toThrow('breaks off');
+});

@@ -1,0 +1,230 @@
+import { markdownTable } from './markdown-table';
+import { MARKS } from './marked-text';
+import { createNumbering } from './paragraph-numbers';
+import { withSigns } from './symbol-fonts';
+import { readWordStyles } from './word-styles';
+import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
+
+type Mark = (text: string) => string;
+
+/** What each property of a text makes of it. */
+const LOOKS: [property: string, mark: Mark, value?: string][] = [
+  ['w:b', (text) => `**${text}**`],
+  ['w:i', (text) => `_${text}_`],
+  ['w:vertAlign', MARKS.sup, 'superscript'],
+  ['w:vertAlign', MARKS.sub, 'subscript'],
+  ['w:u', MARKS.u],
+  ['w:highlight', MARKS.mark],
+  ['w:strike', MARKS.s],
+  ['w:dstrike', MARKS.s],
+  // Word does not show such a text.
+  ['w:vanish', (text) => `(hidden: ${text})`],
+];
+/** All that a whole paragraph takes from its style. A heading is bold as it is. */
+const PARAGRAPH_LOOKS = ['w:strike', 'w:dstrike', 'w:vanish'];
+/** Of links and notes, which are shown as such. */
+const LINK_STYLE = /link|reference|anchor/i;
+const HEADING_STYLE = /^heading ?([1-6]?)$/i;
+/** A bullet that says something. */
+const TICK = /[□☐☑☒✓✔✗✘❏❐❑❒]/u;
+
+interface Field {
+  code: string;
+  hasResult: boolean;
+  /** Ends the link that its result is. */
+  end: string;
+}
+
+/** Where an element stands. */
+interface Place {
+  /** The addresses of links, by their names in this part of the document. */
+  links: Map<string, string>;
+  paragraphStyle?: string;
+  font?: string;
+  /** That the paragraph has begun, and not ended. */
+  fields: Field[];
+  /** What stands in boxes that are fastened to the paragraph. */
+  boxes: string[];
+}
+
+type Reader = (element: XmlElement, place: Place) => string;
+
+const tick = (box: XmlElement | undefined) => (isOn(box) ? '[x]' : '[ ]');
+
+/** What was chosen in a form, which is written nowhere else. */
+function formChoice(field: XmlElement): string {
+  const box = find(field, 'w:ffData', 'w:checkBox');
+  if (box) return tick(find(box, 'w:checked') ?? find(box, 'w:default'));
+  const list = find(field, 'w:ffData', 'w:ddList');
+  const chosen = Number(valueAt(list, 'w:result') ?? valueAt(list, 'w:default') ?? 0);
+  return findAll(list, 'w:listEntry')[chosen]?.attributes['w:val'] ?? '';
+}
+
+/** A field is its code, then its result. */
+function readFieldMark(mark: XmlElement, { fields }: Place): string {
+  const type = mark.attributes['w:fldCharType'];
+  if (type === 'end') return fields.pop()?.end ?? '';
+  const field = fields.at(-1);
+  if (type !== 'separate' || !field) {
+    fields.push({ code: '', hasResult: false, end: '' });
+    return formChoice(mark);
+  }
+  field.hasResult = true;
+  const [, address] = /^\s*HYPERLINK\s+"([^"]+)"/.exec(field.code) ?? [];
+  if (!address) return '';
+  field.end = `](${address})`;
+  return '[';
+}
+
+/** Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note. */
+export function createWordReader(
+  styleSheet: XmlElement | undefined,
+  numbering: XmlElement | undefined,
+  refer: (reference: XmlElement) => string,
+) {
+  const styles = readWordStyles(styleSheet);
+  const listMarkOf = createNumbering(numbering, styles);
+
+  function marksOf(run: XmlElement, { paragraphStyle }: Place): Mark[] {
+    const runStyle = valueAt(run, 'w:rPr', 'w:rStyle');
+    return LOOKS.flatMap(([name, mark, value]) => {
+      const inStyle = (id: string | undefined) => styles.find(id, (style) => find(style, 'w:rPr', name));
+      const property =
+        find(run, 'w:rPr', name) ??
+        (LINK_STYLE.test(styles.nameOf(runStyle)) ? undefined : inStyle(runStyle)) ??
+        (PARAGRAPH_LOOKS.includes(name) ? inStyle(paragraphStyle) : undefined);
+      return isOn(property) && (!value || property?.attributes['w:val'] === value) ? mark : [];
+    });
+  }
+
+  function readChildren(element: XmlElement, place: Place): string {
+    // Word cuts a text into runs anywhere, also within a word.
+    const pieces: { text: string; marks: Mark[] }[] = [];
+    for (const child of childElements(element)) {
+      const text = read(child, place);
+      if (!text) continue;
+      const marks = child.name === 'w:r' ? marksOf(child, place) : [];
+      const last = pieces.at(-1);
+      if (last && String(last.marks) === String(marks)) last.text += text;
+      else pieces.push({ text, marks });
+    }
+    const markWords = (text: string, mark: Mark) => text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
+    return pieces.map(({ text, marks }) => marks.reduce(markWords, text)).join('');
+  }
+
+  function readParagraph(paragraph: XmlElement, { links }: Place): string {
+    const properties = find(paragraph, 'w:pPr');
+    const paragraphStyle = valueAt(properties, 'w:pStyle');
+    const listMark = listMarkOf(properties);
+    const place: Place = { links, paragraphStyle, fields: [], boxes: [] };
+    const text = readChildren(paragraph, place) + place.fields.map(({ end }) => end).join('');
+    const boxes = place.boxes.join('');
+    if (listMark?.bullet !== undefined) {
+      const item = [TICK.exec(listMark.bullet)?.[0], text.trim()].filter(Boolean).join(' ');
+      return item && `${'    '.repeat(listMark.depth)}-   ${item}\n${boxes}`;
+    }
+    const line = [listMark?.number, text.trim()].filter(Boolean).join(' ');
+    const [heading, level] = HEADING_STYLE.exec(styles.nameOf(paragraphStyle)) ?? [];
+    return `\n\n${line && heading ? `${'#'.repeat(Number(level) || 1)} ` : ''}${line}\n\n${boxes}`;
+  }
+
+  function readTable(table: XmlElement, place: Place): string {
+    const rows = findAll(table, 'w:tr').flatMap((row) => {
+      const before = Number(valueAt(row, 'w:trPr', 'w:gridBefore') ?? 0);
+      const cells = findAll(row, 'w:tc').flatMap((cell) => {
+        const properties = find(cell, 'w:tcPr');
+        const text = readChildren(cell, place)
+          .trim()
+          .replace(/\s*\n\s*/g, ' ');
+        const above = find(properties, 'w:vMerge');
+        // A merged cell stands in the first of its places.
+        const isBelow = above && above.attributes['w:val'] !== 'restart';
+        return [
+          isBelow ? '' : text,
+          ...Array<string>(Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1).fill(''),
+        ];
+      });
+      return find(row, 'w:trPr', 'w:del') ? [] : [[...Array<string>(before).fill(''), ...cells]];
+    });
+    return rows.flat().some(Boolean) ? `\n\n${markdownTable(rows)}\n\n` : '';
+  }
+
+  /** What becomes of an element. Of one that is not here, the text is kept. */
+  const READERS: Record<string, Reader> = {
+    'w:p': readParagraph,
+    'w:tbl': readTable,
+    'w:r': (run, place) =>
+      readChildren(run, { ...place, font: find(run, 'w:rPr', 'w:rFonts')?.attributes['w:ascii'] }),
+
+    // What a tracked change has taken away, but not what was said about it.
+    'w:del': (deletion) => findAll(deletion, 'w:commentReference').map(refer).join(''),
+    'w:moveFrom': () => '',
+    // Has tabs that are none of the text.
+    'w:pPr': () => '',
+
+    'w:tab': () => '\t',
+    'w:ptab': () => '\t',
+    'w:br': () => '\n',
+    'w:cr': () => '\n',
+    'w:noBreakHyphen': () => '\u2011',
+    'w:sym': ({ attributes }) =>
+      withSigns(String.fromCharCode(Number.parseInt(attributes['w:char'] ?? '', 16)), attributes['w:font']),
+    // The reading stands first in the file, and above its word on the page.
+    'w:ruby': (ruby, place) => {
+      const parts = ['w:rt', 'w:rubyBase'].flatMap((name) => findAll(ruby, name));
+      const [reading, word] = parts.map((part) => readChildren(part, place));
+      return `${word}(${reading})`;
+    },
+
+    'w:hyperlink': (link, place) => {
+      const text = readChildren(link, place);
+      const address = place.links.get(link.attributes['r:id'] ?? '');
+      return text && address ? `[${text}](${address})` : text;
+    },
+    'w:fldChar': readFieldMark,
+    'w:instrText': (code, { fields }) => {
+      const field = fields.at(-1);
+      if (field) field.code += code.children.join('');
+      return '';
+    },
+    'w:sdt': (control, place) => {
+      const text = readChildren(control, place);
+      const box = find(control, 'w:sdtPr', 'w14:checkbox');
+      return box ? text.replace(/\p{So}|$/u, tick(find(box, 'w14:checked'))) : text;
+    },
+
+    'w:footnoteReference': refer,
+    'w:endnoteReference': refer,
+    'w:commentReference': refer,
+
+    'w:txbxContent': (box, place) => {
+      place.boxes.push(readChildren(box, place));
+      return '';
+    },
+    // The same again follows for old programs, which may get a picture of it.
+    'mc:AlternateContent': (forms, place) => {
+      const [form] = childElements(forms);
+      return form ? readChildren(form, place) : '';
+    },
+    'wp:docPr': ({ attributes: { descr } }) => (descr ? `(picture: ${descr})` : ''),
+    'v:textpath': ({ attributes }) => attributes.string ?? '',
+    'm:oMath': () => '(equation)',
+    'w:altChunk': () => '\n\n(embedded document)\n\n',
+  };
+
+  function read(element: XmlElement, place: Place): string {
+    const reader = READERS[element.name];
+    if (reader) return reader(element, place);
+    if (!element.name.endsWith(':t')) return readChildren(element, place);
+    // A field within the code of another gives only that its result.
+    const isCode = place.fields.slice(0, -1).some(({ hasResult }) => !hasResult);
+    return isCode ? '' : withSigns(element.children.join(''), place.font);
+  }
+
+  return (part: XmlElement, links: Map<string, string>) =>
+    read(part, { links, fields: [], boxes: [] })
+      // Seen only where a line breaks, and in the way of every search.
+      .replace(/\u00ad/g, '')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim();
+}
