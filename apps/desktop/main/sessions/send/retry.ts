@@ -8,11 +8,10 @@ import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
-import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { findRetryableTurn, isSetback, readTurns } from '@ostral/core/transcript/turns';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
-import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
+import { isUserStop } from '@ostral/shared/sessions/transcript/interruption';
 import { copySessionRuntime } from '../../session-runtime/local/fork';
 import { rememberEditedFiles } from '../metadata/edited-files';
 import { unarchiveSession } from '../metadata/flag-and-archive';
@@ -35,10 +34,6 @@ const MAX_MESSAGE_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.retry - 4000;
 
 const EARLIER_NOTE =
   'Earlier messages of the user have failed as well since your last answer, and "Retry" is for them, too: finish what they were for first, in this order, except what a later message repeats, corrects or takes back. What was done for them has stayed, so do nothing twice.';
-
-function isUserStop(setback: SessionEntry): boolean {
-  return isSystemSubtypeEntry(setback, 'ostral_notice') && setback.level === INTERRUPTION_NOTICE.level;
-}
 
 /** A compaction is the engine's own work. */
 function isCompaction(message: UserEntry): boolean {

@@ -1,7 +1,9 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { findRetryableTurn } from '@ostral/core/transcript/turns';
 import { synthesizeUndeliveredEvents } from '@ostral/shared/prompts/resolved-events';
+import { isUserStop } from '@ostral/shared/sessions/transcript/interruption';
 import { refreshIdleAgentCredentialsBeforeSend } from '../connections/agent-credentials';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
@@ -42,6 +44,16 @@ function openRequestsBlock({ pendingUserActionRequests }: SessionInstance) {
   return createOstralContextBlock('open_requests', `<open_requests>\n${text}\n</open_requests>`);
 }
 
+/** The engine tells the agent that the user refused the call at which the application ended. */
+function cutShortBlocks({ entries }: SessionInstance, { hasUserRow, turnId }: SessionTurnRequest) {
+  const own = hasUserRow ? entries.findIndex(({ uuid }) => uuid === turnId) : -1;
+  const setback = findRetryableTurn(own < 0 ? entries : entries.slice(0, own))?.setback;
+  if (!setback || isUserStop(setback)) return [];
+  const text =
+    'Your work before this was cut short, by a failure or because Ostral was closed. The user has refused none of your calls and questions, whatever the conversation says. Finish that work if what follows calls for it, and else tell the user that it is still to be done.';
+  return [createOstralContextBlock('cut_short', text)];
+}
+
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
 function isCalledOff({ sessions }: SessionContext, session: SessionInstance): boolean {
   return session.stopCause === 'user_stop' || session.isArchived === true || !sessions.has(session.id);
@@ -73,6 +85,7 @@ export async function runTurn(
     ...(request.options.modelContextBlocks ?? []),
     ...(request.isUnattended && request.takesContext ? [unattendedBlock(session)] : []),
     ...(session.todoTaskId && request.takesContext ? [openRequestsBlock(session)] : []),
+    ...(request.takesContext ? cutShortBlocks(session, request) : []),
     ...undelivered.contextBlocks,
   ];
   if (!isSessionActive(session)) dropAgentOfLostFolder(session);

@@ -437,6 +437,39 @@ test('a turn that is cut short by the end of the application says so after it, a
   expect(await shown(atWork)).toEqual(goneOn);
 });
 
+test('the agent hears that a failure has cut its work short, not the user, whatever comes next', async () => {
+  const app = await startSessionManager();
+  const [told, woken, stopped] = [
+    await app.create(SONNET),
+    await app.create(SONNET),
+    await app.create(SONNET),
+  ];
+  for (const session of [told, woken, stopped]) {
+    app.model.script(toolUse('Bash', { command: lastingCommand() }));
+    await app.manager.sendMessage(session.id, 'Book the invoice');
+    await eventually(() => expect(transcriptOf(session)).toContain('tool_use: Bash'));
+  }
+  await app.manager.cancelProcessing(stopped.id);
+  await app.restart();
+
+  const hears = async (text: string) => {
+    await eventually(() => expect(app.model.turns.at(-1)?.raw).toContain(text));
+    return app.model.turns.at(-1)!.raw.includes('Your work before this was cut short');
+  };
+  await app.manager.sendMessage(told.id, 'Use account 3400');
+  expect(await hears('Use account 3400')).toBe(true);
+  await app.manager.dispatchSystemEvent({
+    sessionId: woken.id,
+    cardId: 'card',
+    actionKind: 'email',
+    resolution: 'executed',
+    wakesAgent: true,
+  });
+  expect(await hears('(email, card) was executed')).toBe(true);
+  await app.manager.sendMessage(stopped.id, 'Leave it, then');
+  expect(await hears('Leave it, then')).toBe(false);
+});
+
 test('work that the end of the application cuts short after an answer is said to be interrupted too', async () => {
   const app = await startSessionManager();
   // Nothing else may write the sidecar, as the search for a title would.

@@ -4,7 +4,7 @@ import {
   parseBackgroundTaskReceiptText,
 } from '@ostral/core/transcript/background-task-receipt';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
+import { getTaskNotificationTaskId, isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { SystemEntryFields } from '@ostral/core/transcript/system-subtypes';
 import { readTurns } from '@ostral/core/transcript/turns';
@@ -15,6 +15,10 @@ export const INTERRUPTION_NOTICE: SystemEntryFields['ostral_notice'] = {
   level: 'info',
   actions: [{ key: 'r', label: 'Retry', action: 'retry' }],
 };
+
+export function isUserStop(entry: SessionEntry): boolean {
+  return isSystemSubtypeEntry(entry, 'ostral_notice') && entry.level === INTERRUPTION_NOTICE.level;
+}
 
 /** What it says of a command in the background whose outcome the agent will never report. */
 export const TASK_CUT_SHORT_NOTICE = {
