@@ -2,11 +2,14 @@
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
   'embedded documents': /<w:altChunk\b/,
-  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds)\b/,
+  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds|draw:image|draw:object)\b/,
   'watermarks and the like': /<w:hdr\b.*<v:textpath\s[^>]*\bstring=/s,
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
+  // Of an OpenDocument.
+  'what is hidden': /\stable:(?:visibility="(?:collapse|filter)"|display="false")/,
+  'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
   'which comments are resolved': /\bw15:done="1"/,
 };
 

@@ -17,6 +17,8 @@ const SIGNS: Record<string, string[]> = {
   ],
 };
 
+export const hasSigns = (font: string) => Object.hasOwn(SIGNS, font);
+
 /** The signs that letters show in such a font, and letters of other fonts as they are. */
 export function withSigns(text: string, font = ''): string {
   const signs = SIGNS[font];

@@ -1,10 +1,11 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { type CellLook, readCellLooks, STRUCK } from './cell-looks';
 import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
-import { readStruckCells, STRUCK } from './struck-cells';
+import { withSigns } from './symbol-fonts';
 import { decodeEntities, elements } from './xml-elements';
 
 const ERROR_TEXTS = new Map<unknown, string>([
@@ -31,16 +32,25 @@ function dateText(value: number, format: string, date1904: boolean): string {
   return [day, time].filter(Boolean).join('T');
 }
 
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
+
 /**
- * The number as it is, with the currency or unit that only its format writes beside it. One that shows 1500000 as "1.5M"
- * writes none for the number itself.
+ * The number as it is, with the currency or unit that only its format writes beside it, or the word that stands in its
+ * place. One that shows 1500000 as "1.5M" writes none for the number itself.
  */
-function withUnit(value: number, format: string): string {
-  const shown = SSF.format(format, Math.abs(value)).trim();
-  const [, before = '', digits = '', after = ''] = /^(\D*)([\d,]+(?:\.\d+)?)([^\d%]*)$/.exec(shown) ?? [];
+function withUnit(value: number, show: (value: number) => string): string {
+  const own = show(value).trim();
+  if (lettersOf(own) && !/\d/.test(own)) return own;
+  const positive = show(Math.abs(value)).trim();
+  // Of "42 CR" and "42 DR", the word says which is negative.
+  const isTold = lettersOf(own) !== lettersOf(positive);
+  const [, before = '', digits = '', after = ''] =
+    /^(\D*)([\d,]+(?:\.\d+)?)([^\d%]*)$/.exec(isTold ? own : positive) ?? [];
   const rounding = 0.51 / 10 ** (digits.split('.')[1]?.length ?? 0);
   const isWhole = Math.abs(Number(digits.replaceAll(',', '')) - Math.abs(value)) < rounding;
-  return isWhole && /[\p{L}\p{Sc}]/u.test(before + after) ? before + value + after : String(value);
+  return isWhole && lettersOf(before + after)
+    ? before + (isTold ? Math.abs(value) : value) + after
+    : String(value);
 }
 
 /** A script that writes a formula stores no result, which makes the cell a stub. */
@@ -67,16 +77,17 @@ function richText(xml: string): string {
   return decodeEntities(runs.join(''));
 }
 
-function cellText(cell: CellObject, date1904: boolean): string {
-  const { t: type, v: value, f: formula, z: format } = cell;
+function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string {
+  const { t: type, v: value, f: formula, z: format = 'General', w: shown } = cell;
   if (formula && !hasResult(cell)) return `=${formula}`;
+  if (look?.isRich) return '(picture or linked data)';
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
   if (typeof value === 'number' && typeof format === 'string') {
     if (SSF.is_date(format)) return dateText(value, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
-    return withUnit(value, format);
+    return withUnit(value, (number) => shown ?? SSF.format(format, number));
   }
-  return (typeof cell.r === 'string' && richText(cell.r)) || String(value ?? '');
+  return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
 
 /** An agent that takes results for all there is writes them in place of the formulas. */
@@ -107,7 +118,7 @@ function commentsOf(sheet: WorkSheet): string[] {
 function sheetToMarkdown(
   name: string,
   sheet: WorkSheet,
-  { isHidden, date1904, struck }: { isHidden: boolean; date1904: boolean; struck?: Set<string> },
+  { isHidden, date1904, looks }: { isHidden: boolean; date1904: boolean; looks?: Map<string, CellLook> },
 ): string[] {
   const rows: Map<number, string>[] = [];
   const columns = new Set<number>();
@@ -115,9 +126,10 @@ function sheetToMarkdown(
   sheet['!data']?.forEach((cells, index) => {
     const row = new Map<number, string>();
     cells?.forEach((cell, column) => {
-      const text = cellText(cell, date1904);
+      const look = looks?.get(utils.encode_cell({ r: index, c: column }));
+      const text = cellText(cell, date1904, look);
       if (text === '') return;
-      row.set(column, struck?.has(utils.encode_cell({ r: index, c: column })) ? `~~${text}~~` : text);
+      row.set(column, look?.isStruck ? `~~${text}~~` : text);
       columns.add(column);
     });
     if (row.size === 0) return;
@@ -152,11 +164,13 @@ function readDrawings(bytes: Buffer): string[] {
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
 export function workbookToMarkdown(bytes: Buffer): string {
+  const [openDocument = ''] = isPacked(bytes) ? readParts(bytes, /^content\.xml$/).values() : [];
   const { SheetNames, Sheets, Workbook } = read(bytes, {
     type: 'buffer',
     dense: true,
     cellNF: true,
-    cellText: false,
+    // An OpenDocument has the shown texts, and formats that the library reads wrongly.
+    cellText: openDocument !== '',
     cellHTML: false,
     sheetStubs: true,
     // Of these, only what is hidden is read.
@@ -164,15 +178,15 @@ export function workbookToMarkdown(bytes: Buffer): string {
   });
   const date1904 = Workbook?.WBProps?.date1904 === true;
   const isHidden = (index: number) => Boolean(Workbook?.Sheets?.[index]?.Hidden);
-  const [struck, drawings] = isPacked(bytes) ? [readStruckCells(bytes), readDrawings(bytes)] : [[], []];
+  const [looks, drawings] = isPacked(bytes) ? [readCellLooks(bytes), readDrawings(bytes)] : [[], []];
   const sections = SheetNames.flatMap((name, index) =>
-    sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, struck: struck[index] }),
+    sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, looks: looks[index] }),
   );
   const boxes = drawings.map(slideText).filter(Boolean);
   if (boxes.length > 0) sections.push('## Text boxes', ...boxes);
   if (sections.length === 0) return '';
   const notes = [
-    ...describeLeftOut(drawings),
+    ...describeLeftOut([...drawings, openDocument]),
     ...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []),
     ...(sections.some((section) => /\(hidden (?:row|column|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
   ];

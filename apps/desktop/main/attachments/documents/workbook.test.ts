@@ -1,0 +1,58 @@
+import { utils, type WorkSheet, write } from '@e965/xlsx';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { workbookToMarkdown } from './workbook';
+
+const amounts = (cells: [value: number, format: string, shown?: string][]): WorkSheet =>
+  utils.aoa_to_sheet([cells.map(([v, z, w]) => ({ t: 'n', v, z, w }))]);
+
+/** With some of its files changed. */
+function changed(
+  sheet: WorkSheet,
+  bookType: 'xlsx' | 'ods',
+  changes: [path: string, from: string | RegExp, to: string][],
+) {
+  const parts = unzipSync(write(utils.book_new(sheet), { type: 'buffer', bookType }));
+  for (const [path, from, to] of changes) {
+    const text = strFromU8(parts[path] ?? new Uint8Array());
+    expect(text).toMatch(from);
+    parts[path] = strToU8(text.replace(from, to));
+  }
+  return workbookToMarkdown(Buffer.from(zipSync(parts)));
+}
+
+test('words that only a format writes tell of a debit and an answer', () => {
+  const sheet = amounts([
+    [-42, '0" CR";0" DR"'],
+    [42, '0" CR";0" DR"'],
+    [1, '"Yes";;"No"'],
+    [0, '"Yes";;"No"'],
+  ]);
+  expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toContain(
+    '| 42 DR | 42 CR | Yes | No |',
+  );
+});
+
+test('a tick that a font makes of a letter is a tick, and a picture in a cell no error', () => {
+  const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }]]);
+  expect(
+    changed(sheet, 'xlsx', [
+      ['xl/styles.xml', '</fonts>', '<font><name val="Wingdings"/></font></fonts>'],
+      ['xl/styles.xml', /<cellXfs.*<\/cellXfs>/, '<cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs>'],
+      ['xl/worksheets/sheet1.xml', 'r="A1"', 'r="A1" s="1"'],
+      ['xl/worksheets/sheet1.xml', 'r="C1"', 'r="C1" vm="1"'],
+    ]),
+  ).toContain('| ✓ | ü | (picture or linked data) |');
+});
+
+test('an OpenDocument shows no thousands as units, and says that it hides something', () => {
+  const sheet = amounts([
+    [800, '0.0"k"', '0.8k'],
+    [5, '0" days"', '5 days'],
+  ]);
+  const markdown = changed(sheet, 'ods', [
+    ['content.xml', '<table:table-row', '<table:table-row table:visibility="filter"'],
+  ]);
+  expect(markdown).toMatch(/^Left out here: what is hidden\./);
+  expect(markdown).toContain('| 800 | 5 days |');
+});
