@@ -4,7 +4,8 @@ import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
 import type { CardAttachments } from './use-card-attachments';
 
-const CHIP = 'flex h-6.5 max-w-55 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
+/** Names are shown in full, since versions of a document often differ at the end. */
+const CHIP = 'flex min-h-6.5 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
 
 export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment }: CardAttachments) {
   if (chips.length === 0 && uploadingCount === 0) return null;
@@ -13,9 +14,7 @@ export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment 
       {chips.map(({ ref, sizeLabel, removable }) => (
         <li key={ref.id} className={cn(CHIP, 'group/chip relative')}>
           <Paperclip className="size-3 shrink-0 text-muted-foreground" />
-          <span title={ref.filename} className="truncate">
-            {ref.filename}
-          </span>
+          <span className="wrap-anywhere py-1">{ref.filename}</span>
           <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
           {removable && (
             <button
