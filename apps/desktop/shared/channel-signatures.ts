@@ -50,7 +50,8 @@ interface Requests {
   READ_SESSION_FILE_STATS(sessionId: string, ref: string): { size: number };
   OPEN_SESSION_FILE(sessionId: string, ref: string): void;
   SHOW_SESSION_FILE_IN_FOLDER(sessionId: string, ref: string): void;
-  OPEN_FILE_DIALOG(): PickedFile[];
+  /** Given a chat, it begins where the agent's latest document of that chat lies. */
+  OPEN_FILE_DIALOG(sessionId?: string | null): PickedFile[];
   READ_FILE_ATTACHMENT(handle: string): FileAttachment | null;
   STORE_ATTACHMENT(sessionId: string, attachment: FileAttachment): StoredAttachment;
   GENERATE_THUMBNAIL(base64: string, mimeType: string): string | null;

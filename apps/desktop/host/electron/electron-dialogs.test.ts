@@ -24,7 +24,7 @@ test('a dialog begins where the last choice lay, also after a restart, unless it
   await dialogs.openFolder();
   saveDialog.mockResolvedValueOnce({ canceled: false, filePath: at('charts', 'chart.png') });
   await dialogs.saveFile({ defaultPath: 'chart.png' });
-  choose();
+  choose(at('git', 'bash.exe'));
   await dialogs.openFiles({ defaultPath: at('git') });
   choose();
   await dialogs.openFiles();

@@ -7,7 +7,10 @@ export type FindWindow = (id: number | undefined) => BrowserWindow | undefined;
 
 const lastFolderPath = () => join(app.getPath('userData'), 'last-folder');
 
-/** Electron begins each dialog in Downloads, and people expect the folder of their last choice. */
+/**
+ * Electron begins each dialog in Downloads, and people expect the folder of their last choice. One that was told where
+ * to begin does not count: its folder is the application's choice.
+ */
 function startAt(place: string | undefined): string | undefined {
   try {
     return resolve(readFileSync(lastFolderPath(), 'utf8'), place ?? '');
@@ -36,7 +39,7 @@ export function createElectronDialogs(findWindow: FindWindow): DialogsFacet {
       : dialog.showOpenDialog(options));
     const [first] = filePaths;
     if (canceled || !first) return [];
-    rememberFolderOf(first);
+    if (!defaultPath) rememberFolderOf(first);
     return filePaths;
   }
 

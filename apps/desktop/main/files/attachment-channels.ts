@@ -1,14 +1,19 @@
+import { realpath } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { Sender } from '@ostral/host/facets/channels';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
 import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { readCurrentFile } from '../attachments/current-file';
+import { findOwnFile } from '../attachments/own-file';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
+import { listSessionFiles } from './list-workspace-files';
 import { resolvePickedFile, toPickedFiles } from './picked-files';
 
 const text = z.string();
@@ -38,12 +43,23 @@ async function readPickedAttachment(
 export function registerAttachmentChannels(deps: FileChannelDeps): void {
   const { channels, dialogs, thumbnails } = deps.host;
 
-  channels.handle('OPEN_FILE_DIALOG', async (sender) =>
-    toPickedFiles(
-      deps.testControl?.takeOpenFileDialogPaths() ??
-        (await dialogs.openFiles({ parentId: sender.id, multiple: true })),
-    ),
-  );
+  /** Where the agent's latest document lies: often a hidden folder, in which nobody would look. */
+  async function folderOfLatestResult(sender: Sender, sessionId: string): Promise<string | undefined> {
+    const root = getWorkspaceRootForEvent(deps, sender, 'the file dialog');
+    for (const { source, storedPath } of await listSessionFiles(root, sessionId)) {
+      if (source !== 'work_result_file' || !storedPath) continue;
+      const path = await realpath(storedPath).catch(() => undefined);
+      if (path) return dirname(await findOwnFile(path));
+    }
+    return undefined;
+  }
+
+  channels.handle('OPEN_FILE_DIALOG', async (sender, sessionId) => {
+    const preset = deps.testControl?.takeOpenFileDialogPaths();
+    if (preset) return toPickedFiles(preset);
+    const defaultPath = sessionId ? await folderOfLatestResult(sender, text.parse(sessionId)) : undefined;
+    return toPickedFiles(await dialogs.openFiles({ parentId: sender.id, multiple: true, defaultPath }));
+  });
 
   channels.handle('READ_FILE_ATTACHMENT', async (_sender, handle) => {
     try {

@@ -3,6 +3,8 @@ import { copyFileSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'n
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
+import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -11,6 +13,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { registerShellChannels } from '../platform/shell-channels';
+import { writeEngineTranscript } from '../sessions/store/store.fixture';
 import { thumbnailOfBytes } from './attachment-thumbnails';
 import { registerFileChannels } from './register-file-channels';
 
@@ -50,6 +53,34 @@ test('a picked picture gets a thumbnail, is stored, and is read back and opened 
   expect(await page.readSessionFileThumbnail('s1', ref)).toMatch(/^data:image\/png;base64,./);
   await page.openSessionFile('s1', ref);
   expect(host.desktop.openedPaths).toEqual([storedPath]);
+});
+
+test("the file dialog of a chat's drafts begins where the agent's latest document is to be found", async () => {
+  const { host, root, page } = start();
+  const sdkCwd = getSessionPath(root, 's1');
+  const [letter, deleted] = [join(sdkCwd, 'Letter.docx'), join(homedir(), 'Former.docx')];
+  const entries = [letter, deleted].map((filePath, index) => ({
+    ...assistantEntry(filePath, [
+      { type: 'tool_use', id: filePath, name: 'mcp__session__present_work_result', input: { filePath } },
+    ]),
+    timestamp: new Date(index).toISOString(),
+  }));
+  const sdkSessionId = writeEngineTranscript(sdkCwd, entries);
+  writeOstralSidecar(root, 's1', {
+    sidecarVersion: 1,
+    sessionId: 's1',
+    sdkSessionId,
+    sdkCwd,
+    createdAt: 1,
+    lastUsedAt: 1,
+  });
+  writeFileSync(letter, 'Dear');
+
+  await page.openFileDialog('s1');
+  await page.openFileDialog('another');
+  await page.openFileDialog();
+  const begins = host.desktop.shownDialogs.map((shown) => 'defaultPath' in shown && shown.defaultPath);
+  expect(begins).toEqual([sdkCwd, undefined, undefined]);
 });
 
 test("an attached file goes as it is when it is sent, and leads to the user's own from then on", async () => {

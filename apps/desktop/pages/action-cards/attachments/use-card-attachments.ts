@@ -93,7 +93,8 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     async onAttachClick(): Promise<void> {
       if (!limits) return;
       try {
-        for (const file of await platformServices.fileDialogs.openFileDialog()) await attach(file, limits);
+        const files = await platformServices.fileDialogs.openFileDialog(card.sessionId);
+        for (const file of files) await attach(file, limits);
       } catch (error) {
         reportUploadFailure(error, 'Could not open the file dialog.');
       }
