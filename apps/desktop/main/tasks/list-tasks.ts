@@ -1,3 +1,4 @@
+import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskFilters } from '@ostral/core/tasks/task-input';
 import { dataOrThrow } from './backend-answer';
@@ -27,4 +28,9 @@ export async function listOpenTasks(taskApi: TaskApi, workspaceId: string): Prom
     listTasks(taskApi, workspaceId, { status }),
   );
   return (await Promise.all(lists)).flat();
+}
+
+export function listFailedFollowUps(taskApi: TaskApi, workspaceId: string): Promise<ScheduledTaskDispatch[]> {
+  const request = taskApi.listScheduledDispatches(workspaceId, { status: 'failed', limit: 200 });
+  return dataOrThrow(request, 'scheduled dispatch list failed');
 }

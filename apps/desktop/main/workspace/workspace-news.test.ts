@@ -1,9 +1,11 @@
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
+import { dataOf } from '@ostral/testkit/response-data';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
+import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { setSessionHidden } from '../sessions/metadata/session-settings';
-import { listOpenTasks } from '../tasks/list-tasks';
-import { startTasks } from '../tasks/tasks.fixture';
+import { listFailedFollowUps, listOpenTasks } from '../tasks/list-tasks';
+import { fromWindow, startTasks } from '../tasks/tasks.fixture';
 import { WorkspaceNewsService } from './workspace-news';
 
 async function startNews() {
@@ -17,6 +19,7 @@ async function startNews() {
   const service = new WorkspaceNewsService({
     context,
     listOpenTasks: (workspaceId) => listOpenTasks(app.taskApi, workspaceId),
+    listFailedFollowUps: (workspaceId) => listFailedFollowUps(app.taskApi, workspaceId),
     onChanged,
   });
   return { app, context, workspaceId: app.workspaceId, drafters, onChanged, service };
@@ -69,9 +72,25 @@ test('the question of a task counts until the task is finished, and again once i
     await service.refresh();
     expect(service.list()).toEqual(expected);
   }
-  // A draft stays to be sent or dismissed.
+  // A draft stays to be sent or dismissed, also where the task was finished from its chat, which is archived by that.
   await app.run({ action: 'complete', id });
   drafters[workspaceId] = app.manager.getSessions().map((chat) => chat.id);
+  await archiveSession(app.manager.context, drafters[workspaceId]?.[0] ?? '');
   await service.refresh();
   expect(service.list()).toEqual(waiting);
+});
+
+test('a task whose follow-up did not run counts, with a chat or without one', async () => {
+  const { app, workspaceId, service } = await startNews();
+  for (const title of ['Ask Bo', 'Pay rent']) {
+    const { id: taskId } = await app.addTask(title);
+    const followUp = { workspaceId, taskId, instruction: title, runAt: '2027-01-04T09:00:00Z' };
+    const { id } = dataOf(await app.resources.scheduledDispatches.create(fromWindow(followUp)));
+    await app.taskApi.markScheduledDispatchFailed(id, 'Lost');
+    if (title === 'Ask Bo') continue;
+    const session = await app.create({ todoTaskId: taskId, hidden: true });
+    await app.run({ action: 'restore', id: taskId, status: 'in_progress', sessionId: session.id });
+  }
+  await service.refresh();
+  expect(service.list()).toEqual([{ workspaceId, waiting: 2, unread: 0 }]);
 });

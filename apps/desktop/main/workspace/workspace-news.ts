@@ -2,7 +2,9 @@ import type { WorkspaceNews } from '@ostral/contract/resources/workspaces';
 import { deriveLastMessageRole } from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
+import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { isTaskWaiting } from '@ostral/core/tasks/waiting-task';
 import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { SessionContext } from '../sessions/session-context';
@@ -11,6 +13,7 @@ import type { SessionInstance } from '../sessions/session-instance';
 interface WorkspaceNewsDeps {
   context: Pick<SessionContext, 'sessions' | 'authRequests' | 'events' | 'services'>;
   listOpenTasks(workspaceId: string): Promise<TodoTask[]>;
+  listFailedFollowUps(workspaceId: string): Promise<ScheduledTaskDispatch[]>;
   onChanged(): void;
 }
 
@@ -25,10 +28,11 @@ interface Mark {
 interface BackendFacts {
   /** The chats with open drafts. Null stands for none. */
   drafters: readonly (string | null)[];
-  openTaskIds: readonly string[];
+  openTasks: readonly TodoTask[];
+  failedFollowUps: readonly ScheduledTaskDispatch[];
 }
 
-const NO_FACTS: BackendFacts = { drafters: [], openTaskIds: [] };
+const NO_FACTS: BackendFacts = { drafters: [], openTasks: [], failedFollowUps: [] };
 
 /**
  * Counts in every workspace the chats that wait for the user or are unread, since a window knows those of its own alone.
@@ -70,19 +74,21 @@ export class WorkspaceNewsService {
 
   /** What cannot be read stays as it was known. */
   private async readFacts(workspaceId: string): Promise<BackendFacts> {
-    const { context, listOpenTasks } = this.deps;
+    const { context, listOpenTasks, listFailedFollowUps } = this.deps;
     const known = this.facts.get(workspaceId) ?? NO_FACTS;
-    const hasTaskChats = context.sessions.list(workspaceId).some((session) => this.isInTasks(session));
-    const [drafters = known.drafters, tasks] = await Promise.all([
+    const [drafters = known.drafters, failedFollowUps = known.failedFollowUps] = await Promise.all([
       context.services.actionCardService?.listDrafters(workspaceId).catch(() => undefined),
-      hasTaskChats ? listOpenTasks(workspaceId).catch(() => undefined) : [],
+      this.hasTasks ? listFailedFollowUps(workspaceId).catch(() => undefined) : [],
     ]);
-    return { drafters, openTaskIds: tasks?.map(({ id }) => id) ?? known.openTaskIds };
+    const canTasksWait =
+      failedFollowUps.length > 0 || context.sessions.list(workspaceId).some((one) => this.isInTasks(one));
+    const openTasks = canTasksWait ? await listOpenTasks(workspaceId).catch(() => known.openTasks) : [];
+    return { drafters, openTasks, failedFollowUps };
   }
 
   /** While Tasks are off, their chats are among the others. */
-  private isInTasks({ hidden, todoTaskId }: SessionInstance): boolean {
-    return this.hasTasks && hidden === true && todoTaskId !== undefined;
+  private isInTasks({ todoTaskId }: SessionInstance): boolean {
+    return this.hasTasks && todoTaskId !== undefined;
   }
 
   private mark(sessionId: string): void {
@@ -99,29 +105,42 @@ export class WorkspaceNewsService {
 
   private kindOf(session: SessionInstance): Mark['kind'] | undefined {
     const { id, workspace, isArchived, hidden, hasUnread, todoTaskId = '', entries } = session;
-    if (isArchived) return undefined;
-    const { drafters, openTaskIds } = this.facts.get(workspace.id) ?? NO_FACTS;
+    const { drafters, openTasks, failedFollowUps } = this.facts.get(workspace.id) ?? NO_FACTS;
     const signIns = this.deps.context.authRequests.listSessionAuthRequestViews(session);
-    // That of a finished task, too, is still to be sent or dismissed.
-    if (drafters.includes(id)) return 'waiting';
     const isWaiting = isWaitingForUser(session.pendingUserActionRequests, signIns);
+    const hasOpenDraft = drafters.includes(id);
     if (this.isInTasks(session)) {
-      const hasFailed = (deriveLastMessageRole(entries) ?? session.lastMessageRole) === 'error';
-      return openTaskIds.includes(todoTaskId) && (isWaiting || hasFailed) ? 'waiting' : undefined;
+      const task = openTasks.find((one) => one.id === todoTaskId) ?? { id: todoTaskId, status: 'done' };
+      const lastMessageRole = deriveLastMessageRole(entries) ?? session.lastMessageRole;
+      const chat = { ...session, lastMessageRole, isWaitingForUser: isWaiting };
+      if (isTaskWaiting({ task, chat, hasOpenDraft, failedFollowUps })) return 'waiting';
+      if (hidden) return undefined;
     }
-    if (isWaiting) return 'waiting';
+    if (isArchived) return undefined;
+    if (isWaiting || hasOpenDraft) return 'waiting';
     return hasUnread && (!hidden || todoTaskId) ? 'unread' : undefined;
   }
 
-  private count(): void {
+  /** What no chat is there to be marked for: the heartbeat shows the drafts whose chat is gone, and a task may have none. */
+  private marksWithoutChat(): Mark[] {
     const { sessions } = this.deps.context;
-    // The heartbeat shows the drafts whose chat is gone.
-    const ownerless = [...this.facts].flatMap(([workspaceId, { drafters }]): Mark[] =>
-      drafters.some((id) => !id || !sessions.has(id))
-        ? [{ workspaceId, row: 'heartbeat', kind: 'waiting' }]
-        : [],
+    return [...this.facts].flatMap(([workspaceId, { drafters, openTasks, failedFollowUps }]) => {
+      const tasks = openTasks.filter(
+        (task) =>
+          !sessions.has(task.sessionId ?? '') &&
+          isTaskWaiting({ task, hasOpenDraft: false, failedFollowUps }),
+      );
+      const rows = tasks.map(({ id }) => id);
+      if (drafters.some((id) => !id || !sessions.has(id))) rows.push('heartbeat');
+      return rows.map((row) => ({ workspaceId, row, kind: 'waiting' as const }));
+    });
+  }
+
+  private count(): void {
+    const marks = Map.groupBy(
+      [...this.marks.values(), ...this.marksWithoutChat()],
+      ({ workspaceId }) => workspaceId,
     );
-    const marks = Map.groupBy([...this.marks.values(), ...ownerless], ({ workspaceId }) => workspaceId);
     const news = [...marks].map(([workspaceId, own]) => {
       const rowsOf = (kind: Mark['kind']) =>
         new Set(own.filter((mark) => mark.kind === kind).map(({ row }) => row));

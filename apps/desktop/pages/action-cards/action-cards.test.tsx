@@ -282,7 +282,7 @@ test('a run that the user has replied to is not marked for the drafts of other r
     useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
   };
   const run = { triggeredBy: { automationId: 'digest' } };
-  const Row = () => <SessionRowStatus session={useSessionStore(({ meta }) => meta.get('s')!)} />;
+  const Row = () => <SessionRowStatus sessions={[useSessionStore(({ meta }) => meta.get('s')!)]} />;
   show(run);
   showTray(card('Bo', { sessionId: 'later' }));
   render(<Row />);

@@ -25,11 +25,6 @@ function shows(
   return card.sessionId === id || (starter !== undefined && drafterOf(state, card) === starter);
 }
 
-function showsAny(state: Pick<SessionState, 'meta'>, session: SessionListMeta, cards: ActionCard[]): boolean {
-  const { id } = session;
-  return cards.some((card) => shows(state, { id, starter: starterOf(session) }, card));
-}
-
 /** Those of the workspace's cards that the session shows. */
 export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
   const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
@@ -52,14 +47,22 @@ export function useSessionActionCards(sessionId: string): ActionCard[] {
 }
 
 /** Whether the session, once opened, shows a card that is neither sent nor dismissed. */
-export function useHoldsOpenCard(session: SessionListMeta | undefined): boolean {
-  const cards = useOpenCards();
-  return useSessionStore((state) => session !== undefined && showsAny(state, session, cards));
+export function holdsOpenCard(
+  session: SessionListMeta | undefined,
+  cards: readonly ActionCard[],
+  state: Pick<SessionState, 'meta'>,
+): boolean {
+  return cards.some(
+    (card) =>
+      session !== undefined &&
+      OPEN_STATUSES.includes(card.status) &&
+      shows(state, { id: session.id, starter: starterOf(session) }, card),
+  );
 }
 
-/** Tells the same of any session. */
-export function useHasOpenCard(): (session: SessionListMeta) => boolean {
-  const cards = useOpenCards();
-  const meta = useSessionStore((state) => state.meta);
-  return (session) => showsAny({ meta }, session, cards);
+export function useWhichHoldOpenCards(sessions: readonly (SessionListMeta | undefined)[]): boolean[] {
+  const { data } = useResource('actionCards');
+  return useSessionStore(
+    useShallow((state) => sessions.map((session) => holdsOpenCard(session, data, state))),
+  );
 }

@@ -1,5 +1,5 @@
-import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
+import { holdsOpenCard } from '../action-cards/use-session-action-cards';
 import { navigate, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { useSessionStore } from '../stores/session/session-state';
@@ -17,15 +17,14 @@ function undoable(change: Change, undo: Change, title: string, description: stri
 
 /** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
 function archive(sessionId: string): void {
-  const { sessionState = 'idle' } = useSessionStore.getState().meta.get(sessionId) ?? {};
+  const sessions = useSessionStore.getState();
+  const session = sessions.meta.get(sessionId);
   const { actionCards, awaitedReplies } = useDataStore.getState();
-  const isOwn = (item: { sessionId: string | null }) => item.sessionId === sessionId;
-  const hasDraft = actionCards.some((card) => isOwn(card) && OPEN_STATUSES.includes(card.status));
   const description = [
     'Moved to archive',
-    isAgentActive(sessionState) && 'Its agent has stopped',
-    hasDraft && 'What it has drafted is not sent',
-    awaitedReplies.some(isOwn) && 'It no longer looks for a reply',
+    isAgentActive(session?.sessionState ?? 'idle') && 'Its agent has stopped',
+    holdsOpenCard(session, actionCards, sessions) && 'What it has drafted is not sent',
+    awaitedReplies.some((reply) => reply.sessionId === sessionId) && 'It no longer looks for a reply',
   ]
     .filter(Boolean)
     .join('. ');

@@ -21,7 +21,7 @@ import type { SessionFilter } from './session-filter';
 import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
 import { SessionRow } from './session-row';
-import { FoldedRowsStatus } from './session-row-status';
+import { SessionRowStatus } from './session-row-status';
 import { SessionRows } from './session-rows';
 import { useSessionListKeyboard } from './use-session-list-keyboard';
 import { useSessionListPaging } from './use-session-list-paging';
@@ -126,7 +126,7 @@ export function SessionList({
                 key={group.groupKey}
                 {...group}
                 isOpen={!collapsed.includes(group.groupKey)}
-                status={<FoldedRowsStatus sessions={[...sessions, ...older]} />}
+                status={<SessionRowStatus sessions={[...sessions, ...older]} />}
                 onToggle={() => toggleGroup(group.groupKey)}
               >
                 {renderRows(group.label, sessions)}
@@ -141,7 +141,7 @@ export function SessionList({
                     }}
                   >
                     Show {older.length.toLocaleString()} older
-                    <FoldedRowsStatus sessions={older} />
+                    <SessionRowStatus sessions={older} />
                   </button>
                 )}
               </SessionGroup>

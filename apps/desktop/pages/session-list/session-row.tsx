@@ -108,7 +108,7 @@ export const SessionRow = memo(function SessionRow({
               {title}
             </span>
           )}
-          <SessionRowStatus session={session} />
+          <SessionRowStatus sessions={[session]} />
           {session.llmConnection && <SessionConnectionIcon slug={session.llmConnection} />}
           <span className="flex min-w-7 shrink-0 justify-end">
             <span className="pr-1.5 text-muted-foreground text-xs tabular-nums group-hover:hidden group-data-[state=open]:hidden">

@@ -4,7 +4,7 @@ import type { RouteViewFlags } from '../keyboard/route-view-flags';
 import { useIntegrations, useResource } from '../stores/data/data-hooks';
 import { useDataStore } from '../stores/data/data-state';
 import { isOpenTask } from '../tasks/model/section-tasks';
-import { useIsTaskWaiting } from '../tasks/model/use-is-task-waiting';
+import { useIsTaskWaiting } from '../tasks/model/use-which-tasks-wait';
 import { useSidebarMemoryFiles } from './pins/memory-files';
 import { sidebarNavigation } from './sidebar-navigation';
 

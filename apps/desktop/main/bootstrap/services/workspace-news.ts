@@ -1,11 +1,11 @@
-import { listOpenTasks } from '../../tasks/list-tasks';
+import { listFailedFollowUps, listOpenTasks } from '../../tasks/list-tasks';
 import { WorkspaceNewsService } from '../../workspace/workspace-news';
 import type { CoreServices } from './core';
 import type { SessionGroup } from './sessions';
 import type { createTaskServices } from './tasks';
 
 /** Resources with which the lists' marks change. A sign-in changes them all. */
-const WATCHED = ['actionCards', 'tasks', 'config'];
+const WATCHED = ['actionCards', 'tasks', 'scheduledDispatches', 'config'];
 
 export function createWorkspaceNews({
   sessionManager,
@@ -17,6 +17,7 @@ export function createWorkspaceNews({
   const workspaceNews = new WorkspaceNewsService({
     context: sessionManager.context,
     listOpenTasks: (workspaceId) => listOpenTasks(taskApi, workspaceId),
+    listFailedFollowUps: (workspaceId) => listFailedFollowUps(taskApi, workspaceId),
     onChanged: () => broadcastInvalidation('workspaceNews'),
   });
   invalidations.on('sent', (resource) => {

@@ -1,6 +1,7 @@
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { useShallow } from 'zustand/react/shallow';
 import { useResource } from '../../stores/data/data-hooks';
+import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useSessionStore } from '../../stores/session/session-state';
 import { CollapsibleSection } from '../../ui/collapsible-section';
 import { useNow } from '../../ui/use-now';
@@ -39,7 +40,11 @@ export function ReviewQueueSection({
   tasks: readonly TodoTask[];
 }) {
   const handlers = useActionCardHandlers(workspaceId);
-  const cardItems = buildActionCardReviewItems(useResource('actionCards').data, tasks, useNow());
+  const chats = useSessionMetaMap();
+  // What an archived chat has drafted is in no list, but a task's waits until it is sent or dismissed.
+  const cardItems = buildActionCardReviewItems(useResource('actionCards').data, tasks, useNow()).filter(
+    ({ task, sessionId }) => task || !chats.get(sessionId ?? '')?.isArchived,
+  );
   const attentionItems = useTaskAttentionItems(tasks);
   const { active, ...steps } = useStepper(groupReviewItems([...cardItems, ...attentionItems]));
   if (!active) return null;

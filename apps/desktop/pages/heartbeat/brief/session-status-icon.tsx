@@ -1,5 +1,5 @@
 import { Circle, CircleAlert, CircleCheck, CircleDot, LoaderCircle } from 'lucide-react';
-import { isWaitingForUser, type SessionListMeta } from '../../stores/session/session-list-meta';
+import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { cn } from '../../ui/cn';
 
 const STATUSES = {
@@ -13,13 +13,10 @@ const STATUSES = {
 type SessionStatusKind = keyof typeof STATUSES;
 
 export function sessionStatusKind(
-  session: Pick<
-    SessionListMeta,
-    'sessionState' | 'hasUnread' | 'hasPendingUserActionRequest' | 'hasReviewableAuthRequest'
-  >,
+  session: Pick<SessionListMeta, 'sessionState' | 'hasUnread' | 'isWaitingForUser'>,
   { isArchived, hasCardToReview }: { isArchived: boolean; hasCardToReview: boolean },
 ): SessionStatusKind {
-  if (isWaitingForUser(session)) return 'blocked';
+  if (session.isWaitingForUser) return 'blocked';
   if (session.sessionState !== 'idle') return 'running';
   if (isArchived) return 'archived';
   return hasCardToReview || session.hasUnread ? 'attention' : 'idle';

@@ -1,7 +1,7 @@
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
 import { isConnectedHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
-import { useNeedsUser } from '../../action-cards/use-needs-user';
+import { useWhichNeedUser } from '../../action-cards/use-which-need-user';
 import { navigateToSession, useRoutedSessionId } from '../../routes/navigation';
 import { useIntegrations, useResource } from '../../stores/data/data-hooks';
 import { useSessionMeta } from '../../stores/session/session-hooks';
@@ -20,7 +20,7 @@ export function SidebarHeartbeatCompanion() {
   const { data: integrations, loaded, error } = useIntegrations();
   const workspaceId = useActiveWorkspaceId();
   const session = useLatestHeartbeatSession(workspaceId);
-  const needsUser = useNeedsUser(session);
+  const [needsUser = false] = useWhichNeedUser([session]);
   const isWorkspaceRunning = useIsHeartbeatRunning(workspaceId);
   const routedSession = useSessionMeta(useRoutedSessionId());
   if (!settings || !workspaceId) return null;

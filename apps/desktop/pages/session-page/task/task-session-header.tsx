@@ -1,4 +1,5 @@
 import { isFinishedTask } from '@ostral/core/tasks/task';
+import { useWhichHoldOpenCards } from '../../action-cards/use-session-action-cards';
 import { chatActions } from '../../chat/chat-actions';
 import { SessionStatusIcon, sessionStatusKind } from '../../heartbeat/brief/session-status-icon';
 import { useActionRegistry, useRegisterAction } from '../../keyboard/action-registry-provider';
@@ -6,7 +7,6 @@ import { navigate, navigateToSession } from '../../routes/navigation';
 import { useResource } from '../../stores/data/data-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { taskActions } from '../../tasks/actions/task-actions';
-import { useHasPendingActionCard } from '../../tasks/model/use-has-pending-action-card';
 import { WithTooltip } from '../../ui/tooltip';
 import { SessionHeader } from '../header/session-header';
 import { useSessionTask } from './use-session-task';
@@ -18,7 +18,7 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
   const { id, isArchived = false } = session;
   const task = useSessionTask(id);
   const isWaitingForTask = !useResource('tasks').loaded && !isArchived && !task;
-  const hasCardToReview = useHasPendingActionCard(id);
+  const [hasCardToReview = false] = useWhichHoldOpenCards([session]);
   const kind = sessionStatusKind(session, { isArchived, hasCardToReview });
   const isClickable = kind !== 'running' && kind !== 'blocked' && !isWaitingForTask;
   const actionLabel = isArchived ? 'Restore session' : 'Mark done';

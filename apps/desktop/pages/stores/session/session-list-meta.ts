@@ -1,4 +1,4 @@
-import { isOpenSignIn } from '@ostral/core/sessions/waiting-for-user';
+import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import type { ClientSession } from './reducer/client-session';
 
@@ -7,16 +7,8 @@ export interface SessionListMeta
   extends Omit<ClientSession, 'entries' | 'newestEntries' | 'runtime' | 'pendingUserActionRequests'> {
   sessionState: string;
   messageCount: number;
-  hasPendingUserActionRequest: boolean;
-  hasReviewableAuthRequest: boolean;
-}
-
-/** Whether its agent goes on only once the user has answered, allowed or signed in. */
-export function isWaitingForUser({
-  hasPendingUserActionRequest,
-  hasReviewableAuthRequest,
-}: Pick<SessionListMeta, 'hasPendingUserActionRequest' | 'hasReviewableAuthRequest'>): boolean {
-  return hasPendingUserActionRequest || hasReviewableAuthRequest;
+  /** Its agent goes on only once the user has answered, allowed or signed in. */
+  isWaitingForUser: boolean;
 }
 
 export function toSessionListMeta(session: ClientSession): SessionListMeta {
@@ -32,7 +24,6 @@ export function toSessionListMeta(session: ClientSession): SessionListMeta {
     sessionState: runtime.sessionState,
     lastFinalMessageId: fields.lastFinalMessageId ?? findLastAnswer(entries)?.uuid,
     messageCount: fields.messageCount ?? entries.length,
-    hasPendingUserActionRequest: requests.length > 0,
-    hasReviewableAuthRequest: (runtime.pendingAuthRequests ?? []).some(isOpenSignIn),
+    isWaitingForUser: isWaitingForUser(requests, runtime.pendingAuthRequests),
   };
 }

@@ -1,8 +1,9 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import type { TaskProgress } from '@ostral/core/tasks/waiting-task';
 import { InfoBox } from '../../ui/info-box';
-import { type SessionProgress, useFailedFollowUp } from '../model/use-failed-follow-up';
+import { useFailedFollowUp } from '../model/use-failed-follow-up';
 
-export function FailedFollowUp({ task, session }: { task: TodoTask; session?: SessionProgress }) {
+export function FailedFollowUp({ task, session }: { task: TodoTask; session?: TaskProgress }) {
   const followUp = useFailedFollowUp(task, session);
   if (!followUp) return null;
   return (

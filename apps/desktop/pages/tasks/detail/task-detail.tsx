@@ -73,7 +73,7 @@ function MainContent({ task, meta, runtime, reply, hasEnded }: MainContentProps)
   if (runtime?.sessionState === 'running' && runtime.currentStatus)
     return <ThreadStatusLine text={runtime.currentStatus.message} />;
   // A session that waits for the user, or has stopped, is not starting.
-  if (hasEnded || meta?.hasPendingUserActionRequest) return null;
+  if (hasEnded || meta?.isWaitingForUser) return null;
   if (meta && runtime?.sessionState !== 'idle') return <ThreadStatusLine text="Starting…" />;
   return <i className="text-muted-foreground">No thread content yet.</i>;
 }

@@ -8,7 +8,7 @@ import { installMainProcess, sessionRecord } from '../../stores/main-process.fix
 import { buildSessionMaps } from '../../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../../stores/session/session-state';
 import { render } from '../../ui/render.fixture';
-import { useIsTaskWaiting } from '../model/use-is-task-waiting';
+import { useIsTaskWaiting } from '../model/use-which-tasks-wait';
 import { taskRecord } from '../tasks.fixture';
 
 test('only open tasks ask for a review', () => {
@@ -32,25 +32,38 @@ test('only open tasks ask for a review', () => {
   expect(screen.queryByRole('button', { name: 'Next task needing review' })).toBeNull();
 });
 
+const draft = {
+  id: ActionCardId.fromUuid(crypto.randomUUID()),
+  workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
+  sessionId: 'rent',
+  kind: 'gmail_send',
+  params: {},
+  context: null,
+  accountSlug: null,
+  sendError: null,
+  createdAt: new Date(1000),
+  latestEventCreatedAt: new Date(1000),
+  presentation: fallbackPresentation('gmail_send'),
+} as const;
+
 test('Tasks is marked until the drafts of a finished task are sent or dismissed, too', () => {
   installMainProcess();
-  const draft = {
-    id: ActionCardId.fromUuid(crypto.randomUUID()),
-    workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
-    sessionId: 'rent',
-    kind: 'gmail_send',
-    params: {},
-    context: null,
-    accountSlug: null,
-    sendError: null,
-    createdAt: new Date(1000),
-    latestEventCreatedAt: new Date(1000),
-    presentation: fallbackPresentation('gmail_send'),
-  } as const;
+  useSessionStore.setState(buildSessionMaps([sessionRecord('rent')], {}, NO_SESSIONS));
   const tasks = [taskRecord('rent', { sessionId: 'rent', status: 'done' })];
   const isMarkedWhile = (status: 'pending' | 'dismissed') => {
     useDataStore.setState({ tasks, actionCards: [{ ...draft, status }] });
     return renderHook(useIsTaskWaiting).result.current;
   };
   expect([isMarkedWhile('pending'), isMarkedWhile('dismissed')]).toEqual([true, false]);
+});
+
+test("what an archived chat has drafted asks for a review only while the chat is a task's", () => {
+  installMainProcess();
+  useSessionStore.setState(buildSessionMaps([sessionRecord('rent', { isArchived: true })], {}, NO_SESSIONS));
+  useDataStore.setState({ actionCards: [{ ...draft, status: 'pending' }] });
+  const tasks = [taskRecord('rent', { sessionId: 'rent', status: 'done' })];
+  const { rerender } = render(<ReviewQueueSection workspaceId="one" tasks={tasks} />);
+  expect(screen.getByText('Needs review')).toBeTruthy();
+  rerender(<ReviewQueueSection workspaceId="one" tasks={[]} />);
+  expect(screen.queryByText('Needs review')).toBeNull();
 });

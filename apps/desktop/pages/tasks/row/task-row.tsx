@@ -13,8 +13,7 @@ import { useInlineRename } from '../../ui/use-inline-rename';
 import { taskActions } from '../actions/task-actions';
 import { type TaskDisplayState, taskDisplayState } from '../model/task-display-state';
 import { taskDisplayTitle } from '../model/task-text';
-import { useFailedFollowUp } from '../model/use-failed-follow-up';
-import { useHasPendingActionCard } from '../model/use-has-pending-action-card';
+import { useWhichTasksWait } from '../model/use-which-tasks-wait';
 import { taskStaging, useRowStaging } from '../staging/task-staging-store';
 import { rowControl } from './row-control';
 import { StagedOpChip } from './staged-op-chip';
@@ -53,15 +52,8 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
   const continuations = useDataStore(
     useShallow(({ scheduledDispatches }) => scheduledDispatches.filter(({ taskId }) => taskId === id)),
   );
-  const hasPendingActionCard = useHasPendingActionCard(task.sessionId);
-  const hasFailedFollowUp = useFailedFollowUp(task, session) !== undefined;
-  const state = taskDisplayState({
-    task,
-    session,
-    hasContinuation: continuations.length > 0,
-    hasPendingActionCard,
-    hasFailedFollowUp,
-  });
+  const [isWaiting = false] = useWhichTasksWait(task.workspaceId, [{ task, chat: session }]);
+  const state = taskDisplayState({ task, session, isWaiting, hasContinuation: continuations.length > 0 });
   const { isExpanded, toggle } = useExpansion(id, state);
   const { isSelecting, stagedOp, isInFocusedKind } = useRowStaging(id);
   const rename = useInlineRename({ value: title, onCommit: (name) => taskActions.rename(id, name) });
