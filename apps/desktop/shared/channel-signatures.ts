@@ -9,7 +9,7 @@ import type { Announcement } from './announcement';
 import type { IpcRequest, IpcResponse } from './envelope';
 import type { FloatingSpriteConfig, FloatingSpriteLayout } from './floating-sprite';
 import type { GitBashPathOutcome, GitBashStatus } from './git-bash';
-import type { FileSearchResult, PickedFile } from './local-files';
+import type { FileSearchResult, FileStats, PickedFile } from './local-files';
 import type {
   AutomationEnabledChange,
   BadgeDrawRequest,
@@ -42,12 +42,12 @@ interface Requests {
   /** A small picture as a data URL; null when none can be made. */
   READ_FILE_THUMBNAIL(path: string): string | null;
   READ_FILE_BINARY(path: string): Uint8Array;
-  READ_FILE_STATS(path: string): { size: number };
+  READ_FILE_STATS(path: string): FileStats;
   READ_SESSION_FILE(sessionId: string, ref: string): string;
   READ_SESSION_FILE_DATA_URL(sessionId: string, ref: string): string;
   READ_SESSION_FILE_THUMBNAIL(sessionId: string, ref: string): string | null;
   READ_SESSION_FILE_BINARY(sessionId: string, ref: string): Uint8Array;
-  READ_SESSION_FILE_STATS(sessionId: string, ref: string): { size: number };
+  READ_SESSION_FILE_STATS(sessionId: string, ref: string): FileStats;
   OPEN_SESSION_FILE(sessionId: string, ref: string): void;
   SHOW_SESSION_FILE_IN_FOLDER(sessionId: string, ref: string): void;
   /** Given a chat, it begins where the agent's latest document of that chat lies. */

@@ -12,3 +12,8 @@ export interface FileSearchResult {
   /** Below the searched folder, with "/" between the segments. */
   relativePath: string;
 }
+
+export interface FileStats {
+  size: number;
+  modifiedAt: number;
+}

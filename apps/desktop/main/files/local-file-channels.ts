@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import type { FileStats } from '@ostral/contract/local-files';
 import { textOf } from '@ostral/core/files/decode-text';
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
@@ -34,7 +35,10 @@ function guarded<Result>(logName: string, action: string, read: (realPath: strin
 const readText = async (path: string) => textOf(await readFile(path));
 const readTextIfExists = (path: string) => (existsSync(path) ? readText(path) : Promise.resolve(null));
 const readBytes = async (path: string) => new Uint8Array(await readFile(path));
-const readStats = async (path: string) => ({ size: (await stat(path)).size });
+export async function readStats(path: string): Promise<FileStats> {
+  const { size, mtimeMs } = await stat(path);
+  return { size, modifiedAt: mtimeMs };
+}
 
 /** A page cannot draw the HEIC photos that an iPhone takes. */
 async function readDataUrl(app: RunningBuild, path: string): Promise<string> {

@@ -8,6 +8,7 @@ import { failureMessage } from '../ipc/failure-message';
 import { openFile } from '../platform/open-file';
 import { gridThumbnailUrl } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
+import { readStats } from './local-file-channels';
 
 type Call = [sender: Sender, ...args: unknown[]];
 
@@ -46,8 +47,8 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
     return unwrapSessionFile('read session file as binary', result).content;
   });
   channels.handle('READ_SESSION_FILE_STATS', async (...call) => {
-    const { size } = await resolve('stat session file', call);
-    return { size };
+    const { path } = await resolve('stat session file', call);
+    return readStats(await findOwnFileForPage(path));
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
     const path = await resolveOwn('open session file', call);

@@ -1,8 +1,9 @@
 import { mkdirSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
+import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { linkFolder } from '@ostral/testkit/link-folder';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -169,4 +170,25 @@ test('thumbnails are served for attachments only', async () => {
     ['private.png', 'attachments/link/private.png', 'attachments/a.txt'].map(get),
   );
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 404]);
+});
+
+test('the thumbnail of an attached picture shows what a click opens', async () => {
+  const root = getWorkspaces()[0]?.rootPath ?? '';
+  const [kept, own] = [join(root, 'sessions/s1/attachments/a.png'), join(homedir(), 'a.png')];
+  mkdirSync(dirname(kept), { recursive: true });
+  const paint = (path: string, background: string) =>
+    sharp({ create: { width: 90, height: 90, channels: 3, background } }).toFile(path);
+  await paint(kept, 'red');
+  await paint(own, 'blue');
+  const attachment = { id: 'a', type: 'image', name: 'a.png', mimeType: 'image/png', size: 1 } as const;
+  const attachments = [{ ...attachment, ref: 'attachments/a.png', storedPath: kept, originalPath: own }];
+  writeOstralSidecar(root, 's1', {
+    sidecarVersion: 1,
+    sessionId: 's1',
+    createdAt: 1,
+    lastUsedAt: 1,
+    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } },
+  });
+  const thumbnail = await createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(kept)}`);
+  expect((await sharp(await thumbnail.bytes()).stats()).dominant).toMatchObject({ r: 8, b: 248 });
 });

@@ -19,7 +19,7 @@ async function openSession(fields: object) {
       getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }),
       async readFileStats(path) {
         if (path.startsWith('/Volumes')) throw new Error('outside');
-        return { size: 1 };
+        return { size: 1, modifiedAt: 0 };
       },
       openSessionFile,
       async readSessionFile(_sessionId, ref) {
@@ -28,7 +28,7 @@ async function openSession(fields: object) {
       },
       async readSessionFileStats(_sessionId, ref) {
         if (ref !== 'data/kept.json') throw new Error('missing');
-        return { size: 1 };
+        return { size: 1, modifiedAt: 0 };
       },
     },
   );

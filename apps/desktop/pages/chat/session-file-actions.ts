@@ -94,6 +94,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
       ipcClient.readSessionFileDataUrl,
       outer.onReadFileDataUrl ?? ipcClient.readFileDataUrl,
     ),
+    onReadFileStats: reader(ipcClient.readSessionFileStats, outer.onReadFileStats ?? ipcClient.readFileStats),
     onOpenFile: opener(ipcClient.openSessionFile, outer.onOpenFile),
     onOpenFileExternal: opener(ipcClient.openSessionFile, outer.onOpenFileExternal),
     onRevealInFinder: opener(ipcClient.showSessionFileInFolder, outer.onRevealInFinder),

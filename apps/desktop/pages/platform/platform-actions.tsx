@@ -8,6 +8,7 @@ export interface PlatformActions {
   onReadFile?: (path: string) => Promise<string>;
   onReadFileBinary?: (path: string) => Promise<Uint8Array>;
   onReadFileDataUrl?: (path: string) => Promise<string>;
+  onReadFileStats?: (path: string) => Promise<{ modifiedAt: number }>;
   onRevealInFinder?: (path: string) => void;
   onSaveFileAs?: (path: string) => Promise<{ saved: boolean }>;
   onOpenFolderDialog?: () => Promise<string | null>;

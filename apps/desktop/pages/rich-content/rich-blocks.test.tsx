@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { type PlatformActions, PlatformActionsProvider } from '../platform/platform-actions';
@@ -52,6 +52,22 @@ test('a preview reads a file again only after a failure', async () => {
     await user.click(screen.getByRole('button', { name: 'Previous item' }));
   }
   expect(onReadFileDataUrl.mock.calls.flat()).toEqual(['a.png', 'b.png', 'b.png']);
+});
+
+test('a picture that was replaced meanwhile is shown as it is when the user comes back', async () => {
+  let modifiedAt = 1;
+  const onReadFileDataUrl = vi.fn(async () => `data:,${modifiedAt}`);
+  show(<MarkdownImageBlock code='{"src": "a.png"}' />, {
+    onReadFileDataUrl,
+    onReadFileStats: async () => ({ modifiedAt }),
+  });
+  const picture = await screen.findByRole('img', { name: 'Generated image' });
+  for (const time of [1, 2]) {
+    modifiedAt = time;
+    await act(async () => fireEvent.focus(window));
+    expect(picture.getAttribute('src')).toBe(`data:,${time}`);
+    expect(onReadFileDataUrl).toHaveBeenCalledTimes(time);
+  }
 });
 
 test('JSON inside JSON becomes a subtree, closed from the third level on', async () => {

@@ -29,6 +29,7 @@ export const platformActions: Required<PlatformActions> = {
   onReadFile: (path) => ipcClient.readFile(path),
   onReadFileBinary: (path) => ipcClient.readFileBinary(path),
   onReadFileDataUrl: (path) => ipcClient.readFileDataUrl(path),
+  onReadFileStats: (path) => ipcClient.readFileStats(path),
   onRevealInFinder: revealInFolder,
   onSaveFileAs: saveFileAs,
   onOpenFolderDialog: () => ipcClient.openFolderDialog(),

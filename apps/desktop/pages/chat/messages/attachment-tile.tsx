@@ -6,6 +6,7 @@ import {
   attachmentKindLabel,
   isImageAttachment,
 } from '../../composer/attachments/attachment-kind';
+import { useReturnedAt } from '../../platform/use-returned-at';
 import { cn } from '../../ui/cn';
 
 export function AttachmentTile({
@@ -16,6 +17,7 @@ export function AttachmentTile({
   onOpen: () => void;
 }) {
   const { name, storedPath } = attachment;
+  const returnedAt = useReturnedAt();
   const isImage = isImageAttachment(attachment);
   const [hasThumbnail, setHasThumbnail] = useState(true);
   return (
@@ -37,7 +39,7 @@ export function AttachmentTile({
         <AttachmentTypeIcon attachment={attachment} className="size-4 text-muted-foreground" />
         {hasThumbnail && (
           <img
-            src={thumbnailUrl(storedPath)}
+            src={thumbnailUrl(storedPath, returnedAt)}
             alt={isImage ? name : ''}
             loading="lazy"
             className={cn('absolute inset-0 size-full object-cover', !isImage && 'object-top')}

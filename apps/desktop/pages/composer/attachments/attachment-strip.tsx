@@ -1,6 +1,7 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { X } from 'lucide-react';
 import { memo, useState } from 'react';
+import { useFileThumbnail } from '../../platform/use-file-thumbnail';
 import { Spinner } from '../../ui/spinner';
 import { AttachmentTypeIcon, attachmentKindLabel, isImageAttachment } from './attachment-kind';
 
@@ -14,11 +15,14 @@ function thumbnailOf({ thumbnailBase64 }: FileAttachment): string | undefined {
 function ImageTile({ attachment }: { attachment: FileAttachment }) {
   // The page cannot draw every format, HEIC for one.
   const [isUndrawable, setUndrawable] = useState(false);
-  const { base64, mimeType, name } = attachment;
+  const { base64, mimeType, name, path } = attachment;
+  // A file goes as it is when its message does. One that was dropped or pasted has no path.
+  const current = useFileThumbnail(path === name ? undefined : { storedPath: path });
   const src =
-    base64 && !isUndrawable
+    current ??
+    (base64 && !isUndrawable
       ? `data:${mimeType.startsWith('image/') ? mimeType : 'image/png'};base64,${base64}`
-      : thumbnailOf(attachment);
+      : thumbnailOf(attachment));
   return (
     <div title={name} className={`${TILE} shadow-minimal`}>
       {src ? (

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useReducer, useState } from 'react';
 import { getUserErrorMessage } from '../../bridge-client/errors';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { useFileTime } from '../../platform/use-file-time';
 import { useLatest } from '../../ui/use-latest';
 import type { FileReader } from './use-loaded-file';
 
@@ -27,7 +29,9 @@ function previewLoadReducer<Content>(
   return { cache, error: action.type === 'failed' ? action.message : undefined };
 }
 
-/** The files of one preview block. The wanted one is read unless it is cached; reads are never cancelled. */
+/**
+ * The files of one preview block. The wanted one is read unless it is cached as it is now; reads are never cancelled.
+ */
 export function usePreviewLoad<Content>(
   src: string,
   read: FileReader<Content> | undefined,
@@ -56,6 +60,18 @@ export function usePreviewLoad<Content>(
     },
     [reads, latestRead, failureText],
   );
+
+  const { onReadFileStats } = usePlatformActionsContext();
+  const time = useFileTime(src, onReadFileStats);
+  const [times] = useState(() => new Map<string, number>());
+  useEffect(() => {
+    if (time === undefined) return;
+    const readAt = times.get(src) ?? time;
+    times.set(src, time);
+    if (readAt === time) return;
+    reads.delete(src);
+    void load(src);
+  }, [src, time, times, reads, load]);
 
   const canRead = Boolean(src && read);
   const isCached = state.cache.has(src);

@@ -1,15 +1,18 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { useEffect, useState } from 'react';
 import { ipcClient } from '../bridge-client/ipc-client';
+import { useFileTime } from './use-file-time';
 
 type FileReference = Partial<Pick<WorkspaceFileItem, 'storedPath' | 'sessionId' | 'sessionRef'>>;
 
-/** An image file as a small data URL; undefined until it has been read, and when it cannot be. */
+/** An image file as it is now, as a small data URL; undefined until it has been read, and when it cannot be. */
 export function useFileThumbnail(reference: FileReference | undefined): string | undefined {
   const { storedPath, sessionId, sessionRef } = reference ?? {};
   const [dataUrl, setDataUrl] = useState<string>();
+  const time = useFileTime(storedPath, ipcClient.readFileStats);
 
   useEffect(() => {
+    if (storedPath && time === undefined) return;
     let wanted = true;
     const read = () => {
       if (sessionId && sessionRef) return ipcClient.readSessionFileThumbnail(sessionId, sessionRef);
@@ -22,7 +25,7 @@ export function useFileThumbnail(reference: FileReference | undefined): string |
     return () => {
       wanted = false;
     };
-  }, [storedPath, sessionId, sessionRef]);
+  }, [storedPath, sessionId, sessionRef, time]);
 
   return dataUrl;
 }
