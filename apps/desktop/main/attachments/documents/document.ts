@@ -1,4 +1,5 @@
 import WordExtractor from 'word-extractor';
+import { drawnData } from './drawn-data';
 import { describeLeftOut, TEXT_ONLY_NOTE } from './left-out';
 import { readParts } from './packed-parts';
 import { createWordReader } from './word-text';
@@ -8,7 +9,7 @@ import { childElements, parseXml } from './xml-tree';
 const KIND = /^(?:\s|\ufeff|<[?!][^>]*>)*<(?:[^\s:>]+:)?(\w+)/;
 
 export function docxToMarkdown(bytes: Buffer): string {
-  const files = readParts(bytes, /^word\/(?:_rels\/)?[^/]+\.(?:xml|rels)$/);
+  const files = readParts(bytes, /^word\/(?:(?:_rels|charts|diagrams)\/)?[^/]+\.(?:xml|rels)$/);
   function partOf(kind: string) {
     const [path = '', xml] = [...files].find(([, text]) => KIND.exec(text)?.[1] === kind) ?? [];
     const links = files.get(`${path.replace('word/', 'word/_rels/')}.rels`);
@@ -45,6 +46,7 @@ export function docxToMarkdown(bytes: Buffer): string {
     partOf('styles').root,
     partOf('numbering').root,
     ({ name, attributes }) => notes[name]?.refer(attributes['w:id']) ?? '',
+    (path) => drawnData(`word/${path}`, files.get(`word/${path}`) ?? ''),
   );
   const { root, links } = partOf('document');
   if (!root) throw new Error('The file holds no document');

@@ -2,7 +2,8 @@
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
   'embedded documents': /<w:altChunk\b/,
-  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|c:chart|dgm:relIds|draw:image|draw:object)\b/,
+  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|draw:image|draw:object)\b/,
+  'the looks of charts and diagrams': /<(?:c:chart|cx:chart|dgm:relIds)\b/,
   'watermarks and the like': /<w:hdr\b.*<v:textpath\s[^>]*\bstring=/s,
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,

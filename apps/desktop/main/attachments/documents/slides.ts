@@ -1,8 +1,10 @@
 import { posix } from 'node:path';
+import { drawnData } from './drawn-data';
 import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { readParts } from './packed-parts';
+import { tickOf, withSigns } from './symbol-fonts';
 import { attribute, decodeEntities, elements } from './xml-elements';
 
 const LOOKS = {
@@ -13,15 +15,25 @@ const LOOKS = {
   mark: /<a:highlight\b/,
 };
 
+const fontOf = (properties: string, name: string) =>
+  attribute(elements(properties, name)[0] ?? '', 'typeface');
+
 function runText(run: string): string {
   if (run.startsWith('<a:br')) return '\n';
   const [properties = ''] = elements(run, 'a:rPr');
-  return markText(run.replace(/<[^>]*>/g, ''), properties, LOOKS);
+  const text = withSigns(decodeEntities(run.replace(/<[^>]*>/g, '')), fontOf(properties, 'a:latin'));
+  // An arrow is stored as "à", and the words that were typed behind it keep its second font.
+  const withArrows = text.replace(/(?<!\S)[\u0080-\u00ff\uf020-\uf0ff](?!\S)/g, (letter) =>
+    withSigns(letter, fontOf(properties, 'a:sym')),
+  );
+  return markText(withArrows, properties, LOOKS);
 }
 
 function paragraphText(paragraph: string): string {
-  const runs = elements(paragraph, 'a:r|a:fld|a:br|a:t').map(runText);
-  return decodeEntities(runs.join('')).trim();
+  const [bullet = ''] = elements(paragraph, 'a:buChar');
+  const tick = tickOf(decodeEntities(attribute(bullet, 'char')), fontOf(paragraph, 'a:buFont'));
+  const text = elements(paragraph, 'a:r|a:fld|a:br|a:t').map(runText).join('').trim();
+  return text && [tick, text].filter(Boolean).join(' ');
 }
 
 function tableText(table: string): string {
@@ -31,7 +43,8 @@ function tableText(table: string): string {
 
 /** Of anything that was drawn, also on a sheet. */
 export function slideText(slide: string): string {
-  return elements(slide, 'a:tbl|a:p')
+  // For a new kind of shape, old programs have a picture, or a text that only says so.
+  return elements(slide.replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''), 'a:tbl|a:p')
     .flatMap((block) => (block.startsWith('<a:tbl') ? tableText(block) : paragraphText(block)) || [])
     .join('\n\n');
 }
@@ -55,7 +68,7 @@ function commentsText(comments: string): string {
 export function pptxToMarkdown(bytes: Buffer): string {
   const parts = readParts(
     bytes,
-    /^ppt\/((slides|notesSlides|comments)\/|(_rels\/)?presentation\.xml(\.rels)?$)/,
+    /^ppt\/((slides|notesSlides|comments|charts|diagrams)\/|(_rels\/)?presentation\.xml(\.rels)?$)/,
   );
   const read = (path: string) => parts.get(path) ?? '';
 
@@ -74,6 +87,7 @@ export function pptxToMarkdown(bytes: Buffer): string {
     const slide = read(path);
     const text = [
       slideText(slide),
+      ...linksOf(path).map((link) => drawnData(link.path, read(link.path))),
       notesText(read(linked('ppt/notesSlides/'))),
       commentsText(read(linked('ppt/comments/'))),
     ].filter(Boolean);

@@ -1,7 +1,7 @@
 import { markdownTable } from './markdown-table';
 import { MARKS } from './marked-text';
 import { createNumbering } from './paragraph-numbers';
-import { withSigns } from './symbol-fonts';
+import { tickOf, withSigns } from './symbol-fonts';
 import { readWordStyles } from './word-styles';
 import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
 
@@ -25,8 +25,6 @@ const PARAGRAPH_LOOKS = ['w:strike', 'w:dstrike', 'w:vanish'];
 /** Of links and notes, which are shown as such. */
 const LINK_STYLE = /link|reference|anchor/i;
 const HEADING_STYLE = /^heading ?([1-6]?)$/i;
-/** A bullet that says something. */
-const TICK = /[□☐☑☒✓✔✗✘❏❐❑❒]/u;
 
 interface Field {
   code: string;
@@ -76,11 +74,20 @@ function readFieldMark(mark: XmlElement, { fields }: Place): string {
   return '[';
 }
 
-/** Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note. */
+function addBox(text: string, { boxes }: Place): string {
+  boxes.push(`\n\n${text}\n\n`);
+  return '';
+}
+
+/**
+ * Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note, and `readDrawn` what
+ * a chart or a diagram says.
+ */
 export function createWordReader(
   styleSheet: XmlElement | undefined,
   numbering: XmlElement | undefined,
   refer: (reference: XmlElement) => string,
+  readDrawn: (path: string) => string,
 ) {
   const styles = readWordStyles(styleSheet);
   const listMarkOf = createNumbering(numbering, styles);
@@ -120,7 +127,7 @@ export function createWordReader(
     const text = readChildren(paragraph, place) + place.fields.map(({ end }) => end).join('');
     const boxes = place.boxes.join('');
     if (listMark?.bullet !== undefined) {
-      const item = [TICK.exec(listMark.bullet)?.[0], text.trim()].filter(Boolean).join(' ');
+      const item = [tickOf(listMark.bullet), text.trim()].filter(Boolean).join(' ');
       return item && `${'    '.repeat(listMark.depth)}-   ${item}\n${boxes}`;
     }
     const line = [listMark?.number, text.trim()].filter(Boolean).join(' ');
@@ -197,15 +204,16 @@ export function createWordReader(
     'w:endnoteReference': refer,
     'w:commentReference': refer,
 
-    'w:txbxContent': (box, place) => {
-      place.boxes.push(readChildren(box, place));
-      return '';
-    },
+    'w:txbxContent': (box, place) => addBox(readChildren(box, place), place),
     // The same again follows for old programs, which may get a picture of it.
     'mc:AlternateContent': (forms, place) => {
       const [form] = childElements(forms);
       return form ? readChildren(form, place) : '';
     },
+    'c:chart': ({ attributes }, place) =>
+      addBox(readDrawn(place.links.get(attributes['r:id'] ?? '') ?? ''), place),
+    'dgm:relIds': ({ attributes }, place) =>
+      addBox(readDrawn(place.links.get(attributes['r:dm'] ?? '') ?? ''), place),
     'wp:docPr': ({ attributes: { descr } }) => (descr ? `(picture: ${descr})` : ''),
     'v:textpath': ({ attributes }) => attributes.string ?? '',
     'm:oMath': () => '(equation)',

@@ -157,9 +157,7 @@ function sheetToMarkdown(
 
 /** What lies on the sheets, such as text boxes. The library reads none of it. */
 function readDrawings(bytes: Buffer): string[] {
-  const parts = readParts(bytes, /^xl\/drawings\/[^/]+\.xml$/);
-  // For a new kind of shape, old programs have a text that only says so.
-  return [...parts.values()].map((xml) => xml.replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''));
+  return [...readParts(bytes, /^xl\/drawings\/[^/]+\.xml$/).values()];
 }
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
