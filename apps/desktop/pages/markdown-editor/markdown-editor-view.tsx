@@ -1,3 +1,4 @@
+import { withMarksOutsideBold } from '@ostral/core/markdown/bold-marks';
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
@@ -34,9 +35,10 @@ export function MarkdownEditorView({
   className,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
+  const [content] = useState(() => withMarksOutsideBold(initialContent));
   const [options] = useState(() => ({
     extensions: createEditorExtensions({ placeholder, autoLink }),
-    content: initialContent,
+    content,
     editorProps: {
       attributes: {
         class: 'markdown-content markdown-editor',
@@ -46,13 +48,13 @@ export function MarkdownEditorView({
       },
     },
   }));
-  const [exporter] = useState(() => new MarkdownExporter(initialContent));
+  const [exporter] = useState(() => new MarkdownExporter(content));
   const editor = useEditor({
     ...options,
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, initialContent));
+  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, content));
   const end = useRef<HTMLSpanElement>(null);
   const reportShown = useLatest(onShown);
   useEffect(() => {

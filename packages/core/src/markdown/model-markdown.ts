@@ -1,4 +1,5 @@
 import type { Node, Parent } from 'mdast';
+import { withMarksOutsideBold } from './bold-marks';
 import { withWholeFileLinks } from './file-links';
 import { withDollarMath } from './math-delimiters';
 import { withWholeCells } from './table-cells';
@@ -13,15 +14,16 @@ const codeIn = (node: Node | Parent): Node[] =>
 /** All code has one of these, so most texts are parsed only once. */
 const CODE_SIGN = /`|~~~|\$\$| {4}|\t/;
 
-const inMarkdown = (text: string) => withWholeCells(withWholeFileLinks(withDollarMath(text)));
+const inMarkdown = (text: string) =>
+  withMarksOutsideBold(withWholeCells(withWholeFileLinks(withDollarMath(text))));
 
 interface Processor {
   parser?: (text: string, file: never) => Node;
 }
 
 /**
- * Models write math, bars in a cell and paths in a link in ways that Markdown has not. Outside what the parser takes for
- * code, they are put in its own way, and the text is parsed again.
+ * Models write math, bold words, bars in a cell and paths in a link in ways that Markdown has not. Outside what the
+ * parser takes for code, they are put in its own way, and the text is parsed again.
  */
 export function withModelMarkdown(this: Processor): void {
   const { parser } = this;

@@ -1,0 +1,21 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import Markdown from 'react-markdown';
+import { expect, test } from 'vitest';
+import { withMarksOutsideBold } from './bold-marks';
+
+test.each([
+  [
+    '**注意：**请看**第二条**，**「保证金」**不退。',
+    '<b>注意</b>：请看<b>第二条</b>，「<b>保证金</b>」不退。',
+  ],
+  ['契約の**「保証金」**は返還されない。', '契約の「<b>保証金</b>」は返還されない。'],
+  ['**보증금(Deposit)**은 반환', '<b>보증금(Deposit</b>)은 반환'],
+  ['ה**"פיקדון"** חשוב', 'ה&quot;<b>פיקדון</b>&quot; חשוב'],
+  ['**Hinweis:** „Kaution“, **「条」**。', '<b>Hinweis:</b> „Kaution“, <b>「条」</b>。'],
+  ['a**(b+c) + d**(e) and f(**a,**b) 条', 'a**(b+c) + d**(e) and f(**a,**b) 条'],
+  ['`请**「x」**是` \\*\\*「x」**是', '<code>请**「x」**是</code> **「x」**是'],
+])('any reader of Markdown shows what is bold in %j', (markdown, shown) => {
+  const html = renderToStaticMarkup(createElement(Markdown, undefined, withMarksOutsideBold(markdown)));
+  expect(html.replaceAll('strong>', 'b>')).toBe(`<p>${shown}</p>`);
+});

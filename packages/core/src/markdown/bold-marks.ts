@@ -1,0 +1,21 @@
+/** Code stays as it is. */
+const CODE_OR_BOLD =
+  /(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)|(?<![\\*])\*\*(?![\s*])([^*`[\n]*[^\s*`[\\])\*\*(?!\*)/g;
+const WITHIN_MARKS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/u;
+/** Plain letters and marks are left alone: "f(**a,**b)" has no bold words. */
+const MARK_BESIDE_LETTER = /^(?![ -~]+$)(?:[\p{P}\p{S}][^\s\p{P}\p{S}]|[^\s\p{P}\p{S}][\p{P}\p{S}])$/u;
+
+/**
+ * Markdown reads no bold that ends with a mark right before a letter, as in "**注意：**请", or begins with one right after
+ * a letter, as in "ה**"חוזה"**". Languages that set no blank there write so all the time. The marks are put outside.
+ */
+export function withMarksOutsideBold(markdown: string): string {
+  return markdown.replace(CODE_OR_BOLD, (written, _code, bold: string | undefined, start: number) => {
+    if (!bold) return written;
+    const ends = [`${markdown[start - 1]}${bold[0]}`, `${bold.at(-1)}${markdown[start + written.length]}`];
+    const [, before, words, after] = WITHIN_MARKS.exec(bold) ?? [];
+    return words && ends.some((end) => MARK_BESIDE_LETTER.test(end))
+      ? `${before}**${words}**${after}`
+      : written;
+  });
+}
