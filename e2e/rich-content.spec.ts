@@ -268,27 +268,37 @@ test('a copied reply has its tables as tables and the names of its pictures', as
   expect(html).not.toContain(driver.home);
 });
 
-test('lines in Hebrew run from the right in a comparison and in a plain text', async ({
+test('a line in Hebrew runs from the right, also below one in English', async ({
   signedIn: { page },
   model,
 }) => {
   const line = 'משאבה HX-200.';
   model.script([fence('diff', `-${line}\n+Pump.`), fence('text', line)].join('\n\n'));
-  await startChat(page, 'Compare them');
+  await startChat(page, `Compare them:\n${line}`);
   await turnEnded(page);
-  for (const place of ['[data-line=deletion] td:last-child', '[data-block=code] .shiki']) {
-    const { end, leftmost } = await page.locator(place).evaluate((element) => {
+  const composer = page.getByRole('textbox', { name: 'Message', exact: true });
+  await composer.click();
+  await page.keyboard.insertText(`Pump:\n${line}`);
+  const places = [
+    '[data-line=deletion] td:last-child',
+    '[data-block=code] .shiki',
+    'article[aria-label=You] p',
+  ];
+  for (const place of [...places.map((selector) => page.locator(selector)), composer]) {
+    const { end, leftmost } = await place.evaluate((element) => {
       const words = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-      const lefts: number[] = [];
+      const signs: DOMRect[] = [];
       for (let node = words.nextNode(); node; node = words.nextNode()) {
         const range = document.createRange();
         for (let at = 0; at < (node.textContent?.length ?? 0); at++) {
           range.setStart(node, at);
           range.setEnd(node, at + 1);
-          lefts.push(range.getBoundingClientRect().left);
+          signs.push(range.getBoundingClientRect());
         }
       }
-      return { end: lefts.at(-1), leftmost: Math.min(...lefts) };
+      const last = signs.at(-1);
+      const line = signs.filter(({ bottom }) => bottom === last?.bottom);
+      return { end: last?.left, leftmost: Math.min(...line.map(({ left }) => left)) };
     });
     expect(end).toBe(leftmost);
   }

@@ -109,4 +109,4 @@ export const MarkdownTable = Table.extend({
   parseMarkdown: ({ raw = '' }) =>
     TABLE.exec(raw)?.[0].trim() === raw.trim() ? importTable(raw) : paragraph(raw.trim()),
   renderMarkdown: exportTable,
-}).configure({ renderWrapper: true, View: EditableTableView });
+}).configure({ renderWrapper: true, View: EditableTableView, HTMLAttributes: { dir: 'auto' } });

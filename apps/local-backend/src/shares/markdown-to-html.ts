@@ -2,6 +2,7 @@ import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
+import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { createElement, type ReactNode } from 'react';
@@ -15,7 +16,7 @@ type Plugins = NonNullable<Options['remarkPlugins']>;
 const WEB_OR_MAIL = /^(https?|mailto):/i;
 
 const inTable = (...content: ReactNode[]) =>
-  createElement('div', { className: 'table' }, createElement('table', undefined, ...content));
+  createElement('div', { className: 'table' }, createElement('table', { dir: 'auto' }, ...content));
 
 const rowOf = (cell: 'td' | 'th', texts: string[], key?: number) =>
   createElement(
@@ -61,10 +62,13 @@ const SYNTAX: Plugins = [
 
 /** HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {
-  const remarkPlugins = [isTyped ? withTextAsTyped : withModelMarkdown, ...SYNTAX];
+  const plugins = {
+    remarkPlugins: [isTyped ? withTextAsTyped : withModelMarkdown, ...SYNTAX],
+    rehypePlugins: [withTextDirection],
+  };
   return renderToStaticMarkup(
     isTooDeep(text)
       ? createElement('p', undefined, text)
-      : createElement(Markdown, { remarkPlugins, components: ELEMENTS, children: text }),
+      : createElement(Markdown, { ...plugins, components: ELEMENTS, children: text }),
   );
 }

@@ -59,7 +59,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<p class="result">rows.json</p>',
     '<p class="result">a.pdf, Offer</p>',
-    '<h1>Plan</h1>',
+    '<h1 dir="auto">Plan</h1>',
     '<th><strong>b</strong></th>',
     '<code>2|3</code>',
     '<a href="https://a.example" rel="noreferrer">site</a> x',

@@ -51,7 +51,9 @@ export function ContextMessageView({ message }: { message: ContextMessage }) {
         <span className="truncate font-medium">{senderLabel(message)}</span>
         {time && <span className="shrink-0 text-2xs text-muted-foreground">{time}</span>}
       </div>
-      <p className="wrap-anywhere mt-0.5 whitespace-pre-wrap [unicode-bidi:plaintext]">{message.body}</p>
+      <p dir="auto" className="wrap-anywhere mt-0.5 whitespace-pre-wrap">
+        {message.body}
+      </p>
       {chips.length > 0 && (
         <ul className="mt-1.5 flex flex-wrap gap-1">
           {chips.map(({ key, label }) => (

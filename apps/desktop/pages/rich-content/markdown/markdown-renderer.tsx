@@ -1,5 +1,6 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
+import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
@@ -22,7 +23,6 @@ import { PlainWords } from './plain-words';
 import { withProductsAsText } from './products-as-text';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
-import { withTextDirection } from './text-direction';
 import { withUnusedDefinitions } from './unused-definitions';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
