@@ -146,4 +146,7 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
   await page.getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByText('Applied to 1/2; 1 failed')).toBeVisible();
   await expect(row(section(page, 'My tasks'), 'Buy milk')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Task title 1' }).fill('Buy bread');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(row(section(page, 'My tasks'), 'Buy bread')).toBeVisible();
 });

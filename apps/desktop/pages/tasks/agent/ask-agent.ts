@@ -17,8 +17,7 @@ export function stageSuggestion(
   query?: string,
 ): void {
   const suggestion = { title: query ?? title, subtitle: detail, isMultiOp: ops.length > 1 };
-  if (getStaging(workspaceId)?.status === 'ready') taskStaging.appendOps(workspaceId, ops);
-  else taskStaging.startFromPlan(workspaceId, suggestion, ops);
+  taskStaging.addOps(workspaceId, suggestion, ops);
 }
 
 /** Stages the agent's plan for a typed request: added to the cards on screen, or else behind a "thinking" pill. */

@@ -11,7 +11,12 @@ import { type TaskStaging, taskStaging } from '../staging/task-staging-store';
 import { NewTaskRow, TargetingOpRow } from './bulk-op-row';
 import { groupTitle, KIND_ICONS } from './op-wording';
 
-function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStaging; group: OpGroup }) {
+interface StackProps {
+  workspaceId: string;
+  staging: TaskStaging;
+}
+
+function BulkOpCard({ workspaceId, staging, group: { kind, opIndices } }: StackProps & { group: OpGroup }) {
   const projects = useDataStore((state) => state.projects);
   const entries = [...staging.ops.entries()].filter(([index]) => opIndices.includes(index));
   const ops = entries.map(([, op]) => op);
@@ -72,7 +77,7 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
         variant={kind === 'delete' ? 'destructive' : 'default'}
         disabled={ops.every(isEmptyOp)}
         className="mt-auto self-end"
-        onClick={() => applyStagedGroup(opIndices)}
+        onClick={() => applyStagedGroup(workspaceId, opIndices)}
       >
         {kind === 'delete' ? <Trash2 /> : <Check />}
         {kind === 'delete' ? 'Delete' : 'Apply'}
@@ -85,7 +90,7 @@ function BulkOpCard({ staging, group: { kind, opIndices } }: { staging: TaskStag
  * One card for each kind of staged op. The focused one is level with `anchor` (a CSS length) if the window allows.
  * A narrow window has no room beside the list, so there the cards lie below it.
  */
-export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anchor: string }) {
+export function BulkOpCardStack({ anchor, ...card }: StackProps & { anchor: string }) {
   const [ref, { height }] = useElementSize();
   const cards = useRef<HTMLDivElement>(null);
   const [focusedMiddle, setFocusedMiddle] = useState(0);
@@ -107,8 +112,8 @@ export function BulkOpCardStack({ staging, anchor }: { staging: TaskStaging; anc
       style={{ top: `clamp(3rem, ${anchor} - ${focusedMiddle}px, 100vh - ${height ?? 0}px)` }}
     >
       <div ref={cards} className="flex gap-2 max-lg:flex-wrap lg:flex-col">
-        {groupOpsByKind(staging.ops).map((group) => (
-          <BulkOpCard key={group.kind} staging={staging} group={group} />
+        {groupOpsByKind(card.staging.ops).map((group) => (
+          <BulkOpCard key={group.kind} {...card} group={group} />
         ))}
       </div>
     </section>

@@ -123,7 +123,9 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
         currentProjectId={projectId}
         onClearRecents={clearRecents}
       />
-      {staging?.status === 'ready' && <BulkOpCardStack staging={staging} anchor={anchor} />}
+      {staging?.status === 'ready' && (
+        <BulkOpCardStack workspaceId={workspaceId} staging={staging} anchor={anchor} />
+      )}
       {staging && staging.status !== 'ready' && (
         <StagingPill
           staging={staging}

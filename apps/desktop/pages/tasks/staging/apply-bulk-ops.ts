@@ -5,7 +5,7 @@ import type { TaskCommand } from '@ostral/core/tasks/task-command';
 import { requestNewTask, requestTaskCommand } from '../actions/task-requests';
 import { parseTime, toIsoTime } from '../model/task-dates';
 import { splitTaskText } from '../model/task-text';
-import type { StagedOp, TargetingOp } from './staged-ops';
+import { keepItems, type StagedOp, type TargetingOp } from './staged-ops';
 
 export interface BulkOutcome {
   succeeded: number;
@@ -76,14 +76,27 @@ async function runItems(items: readonly (() => Promise<ItemResult>)[]): Promise<
   return { succeeded: items.length - failures.length, failures, ...(undos.length > 0 && { revert }) };
 }
 
-/** `tasks` are the snapshots that an undo puts back: a task that is not among them cannot be undone. */
-export function applyBulkOpGroup(ops: readonly StagedOp[], tasks: readonly TodoTask[]): Promise<BulkOutcome> {
+/**
+ * `tasks` are the snapshots that an undo puts back: a task that is not among them cannot be undone. What failed is answered
+ * as `unapplied`, to be tried again.
+ */
+export async function applyBulkOpGroup(
+  ops: readonly StagedOp[],
+  tasks: readonly TodoTask[],
+): Promise<BulkOutcome & { unapplied: StagedOp[] }> {
   const before = new Map(tasks.map((task) => [task.id, task]));
-  return runItems(
+  const failed = new Set<string>();
+  const item = (id: string, run: () => Promise<ItemResult>) => async () => {
+    const result = await run();
+    if ('failure' in result) failed.add(id);
+    return result;
+  };
+  const outcome = await runItems(
     ops.flatMap((op) =>
       op.kind === 'create'
-        ? op.newTasks.map((task) => () => createItem(task))
-        : op.taskIds.map((id) => () => changeItem(op, id, before.get(id))),
+        ? op.newTasks.map((task) => item(task.clientId, () => createItem(task)))
+        : op.taskIds.map((id) => item(id, () => changeItem(op, id, before.get(id)))),
     ),
   );
+  return { ...outcome, unapplied: keepItems(ops, (id) => failed.has(id)) };
 }

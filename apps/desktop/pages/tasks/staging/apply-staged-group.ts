@@ -14,13 +14,15 @@ function reportRevert(outcome: BulkOutcome): void {
   else appToast.error(outcome.failures[0] || `Revert applied to ${tally(outcome)}`);
 }
 
-/** Takes the group out of the staging at once, carries it out, and reports how it went. */
-export async function applyStagedGroup(opIndices: readonly number[]): Promise<void> {
-  const ops = getStaging()?.ops.filter((_, index) => opIndices.includes(index));
-  if (!ops) return;
+/** Takes the group out of the staging at once, carries it out, and reports how it went. What failed comes back. */
+export async function applyStagedGroup(workspaceId: string, opIndices: readonly number[]): Promise<void> {
+  const staging = getStaging(workspaceId);
+  if (!staging) return;
   taskStaging.removeOpGroup(opIndices);
+  const ops = staging.ops.filter((_, index) => opIndices.includes(index));
   const outcome = await applyBulkOpGroup(ops, useDataStore.getState().tasks);
-  const { succeeded, failures, revert } = outcome;
+  const { succeeded, failures, revert, unapplied } = outcome;
+  if (unapplied.length > 0) taskStaging.addOps(workspaceId, staging.suggestion, unapplied);
   const undo = revert && {
     duration: UNDO_TOAST_MS,
     action: { label: 'Undo', onClick: () => void revert().then(reportRevert) },

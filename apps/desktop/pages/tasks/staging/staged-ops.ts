@@ -33,6 +33,20 @@ export function itemCount(op: BulkOp): number {
   return op.kind === 'create' ? op.newTasks.length : op.taskIds.length;
 }
 
+/** The ops with those of their items that `keeps` names by task, or by the client id of a new one. */
+export function keepItems(
+  ops: readonly StagedOp[],
+  keeps: (itemId: string, op: StagedOp) => boolean,
+): StagedOp[] {
+  return ops
+    .map((op) =>
+      op.kind === 'create'
+        ? { ...op, newTasks: op.newTasks.filter(({ clientId }) => keeps(clientId, op)) }
+        : { ...op, taskIds: op.taskIds.filter((id) => keeps(id, op)) },
+    )
+    .filter((op) => itemCount(op) > 0);
+}
+
 /** Whether applying the op would change nothing. */
 export function isEmptyOp(op: StagedOp): boolean {
   if (op.kind === 'schedule' && !op.scheduledAt && !op.clearSchedule) return true;

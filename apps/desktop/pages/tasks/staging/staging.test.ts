@@ -7,6 +7,7 @@ import { useSessionStore } from '../../stores/session/session-state';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
 import { applyBulkOpGroup } from './apply-bulk-ops';
+import { applyStagedGroup } from './apply-staged-group';
 import { getStaging, taskStaging, useTaskStagingStore } from './task-staging-store';
 
 const WORKSPACE = 'one';
@@ -44,6 +45,15 @@ test('rows join the focused op, and taking the last one out ends the op and then
   taskStaging.toggleTask('b');
   taskStaging.toggleTask('c');
   expect(getStaging()).toBeNull();
+});
+
+test('of an applied group, what failed comes back to be tried again', async () => {
+  stage(move('p', 'moved', 'refused'));
+  installMainProcess({
+    'tasks.run': ({ id }) => (id === 'refused' ? fail('internal', 'No') : ok(taskRecord(String(id)))),
+  });
+  await applyStagedGroup(WORKSPACE, [0]);
+  expect(getStaging()).toMatchObject({ suggestion: { title: 'Plan' }, ops: [move('p', 'refused')] });
 });
 
 test('an undo puts back the status and session of the items that succeeded, and of no other', async () => {

@@ -8,6 +8,7 @@ import { sessionStore } from '../../stores/session/session-store';
 import {
   hasTarget,
   holdsTask,
+  keepItems,
   type OpTarget,
   type StagedNewTask,
   type StagedOp,
@@ -80,9 +81,7 @@ function withoutFinishedTasks(staging: TaskStaging): TaskStaging | null {
   const open = new Set(
     useDataStore.getState().tasks.flatMap((task) => (isFinishedTask(task) ? [] : task.id)),
   );
-  const ops = staging.ops
-    .map((op) => (op.kind === 'create' ? op : { ...op, taskIds: op.taskIds.filter((id) => open.has(id)) }))
-    .filter((op) => op.kind === 'create' || op.taskIds.length > 0);
+  const ops = keepItems(staging.ops, (id, { kind }) => kind === 'create' || open.has(id));
   const focusedOpIndex = Math.min(staging.focusedOpIndex, ops.length - 1);
   return ops.length > 0 ? { ...staging, ops, focusedOpIndex } : null;
 }
@@ -161,6 +160,12 @@ export const taskStaging = {
         status: 'ready',
       };
     }, workspaceId),
+
+  /** Joins the plan under review, or begins one. */
+  addOps(workspaceId: string, suggestion: StagedSuggestion, ops: readonly BulkOp[]): void {
+    if (getStaging(workspaceId)?.status === 'ready') taskStaging.appendOps(workspaceId, ops);
+    else taskStaging.startFromPlan(workspaceId, suggestion, ops);
+  },
 
   setFocusedOp: (opIndex: number) =>
     change(({ ops, focusedOpIndex }) =>
