@@ -72,7 +72,7 @@ export function createFloatingSpriteRpcs(deps: FloatingSpriteRpcDeps): Handlers<
       ok(quickTasks.openIntegration(integrationParams.parse(params).slug)),
     'heartbeat.listSessionsForApp': async (params) => {
       const { bundleId = sprite.getLatestFocusedAppSnapshot()?.bundleId } = appParams.parse(params ?? {});
-      return ok({ sessions: quickTasks.listAppSessions(bundleId) });
+      return ok({ sessions: await quickTasks.listAppSessions(bundleId) });
     },
     'heartbeat.openSessionFromFloatingPanel': async (params) =>
       ok(quickTasks.openSession(sessionParams.parse(params).sessionId)),

@@ -22,7 +22,7 @@ const MAX_APP_SESSIONS = 5;
 export interface QuickTaskDeps {
   host: Host;
   heartbeatService: Pick<HeartbeatService, 'getCachedSettings'>;
-  sessionManager: Pick<SessionManager, 'createSession' | 'sendMessage' | 'getSessions'>;
+  sessionManager: Pick<SessionManager, 'createSession' | 'sendMessage' | 'getSessions' | 'context'>;
   windowManager: Pick<WindowManager, 'getLastActiveWindow' | 'getWorkspaceForWindow'>;
   workspaceContextController: Pick<WorkspaceContextController, 'openInWorkspace'>;
 }
@@ -100,10 +100,13 @@ export class QuickTasks {
     return { success: true, sessionId: session.id };
   }
 
-  listAppSessions(bundleId: string | undefined): AppSessionSummary[] {
+  async listAppSessions(bundleId: string | undefined): Promise<AppSessionSummary[]> {
     const { workspaceId } = this;
     if (!workspaceId || !bundleId) return [];
-    return this.deps.sessionManager
+    const { sessionManager } = this.deps;
+    const { actionCardService } = sessionManager.context.services;
+    const drafters = await actionCardService?.listDrafters(workspaceId).catch(() => undefined);
+    return sessionManager
       .getSessions(workspaceId)
       .filter(
         ({ contextBundleId, hidden, isArchived }) => contextBundleId === bundleId && !hidden && !isArchived,
@@ -115,7 +118,9 @@ export class QuickTasks {
         preview: preview ?? null,
         lastMessageAt: lastMessageAt ?? 0,
         hasUnread: hasUnread === true,
-        isWaitingForUser: isWaitingForUser(pendingUserActionRequests, runtime.pendingAuthRequests),
+        isWaitingForUser:
+          isWaitingForUser(pendingUserActionRequests, runtime.pendingAuthRequests) ||
+          drafters?.includes(id) === true,
         runtime,
       }));
   }
