@@ -65,13 +65,13 @@ export class TaskOperations {
 
   async updateTask(id: string, patch: TaskPatch): Promise<TaskServiceResult<TodoTask>> {
     if (isEmpty(patch)) return { ok: false, message: 'No task fields were provided.' };
-    const { taskApi } = this.deps;
+    const { taskApi, taskRunner } = this.deps;
     let { description } = patch;
     if (description) {
       const current = await taskApi.fetchTask(id);
       if (current.kind === 'data') description = keepUserUpdates(current.data.description, description);
     }
-    return this.settle(taskApi.patchTask(id, { ...patch, description }), {
+    return this.settle(taskRunner.update(id, { ...patch, description }), {
       action: 'update task',
       invalidates: tasksAndMaybeProjects(patch.projectId !== undefined),
     });

@@ -2,13 +2,13 @@ import type { TaskRunResult } from '@ostral/contract/resources/tasks';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
-import type { TaskRuntimePatch } from '@ostral/core/tasks/task-input';
+import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
-import { releaseFromTask } from '../sessions/metadata/session-settings';
+import { releaseFromTask, renameSession } from '../sessions/metadata/session-settings';
 import { isSessionActive } from '../sessions/session-activity';
 import type { SessionInstance } from '../sessions/session-instance';
-import { dataOrThrow } from './backend-answer';
+import { type BackendAnswer, dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
 
@@ -63,6 +63,15 @@ export class TaskRunner {
       }
       return retried;
     });
+  }
+
+  /** A task and its chat have one name. */
+  async update(id: string, patch: TaskPatch): Promise<BackendAnswer<TodoTask>> {
+    const { taskApi, sessionManager } = this.deps;
+    const answer = await taskApi.patchTask(id, patch);
+    if (patch.title && answer.kind === 'data' && answer.data.sessionId)
+      renameSession(sessionManager.context, answer.data.sessionId, answer.data.title);
+    return answer;
   }
 
   /** Starts a task that was just created, if the backend agrees. Otherwise it stays the plain todo it is. */

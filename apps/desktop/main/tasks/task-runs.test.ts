@@ -69,8 +69,19 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   });
 
   await refuseRequest(app.manager.context, session!.id, question!.requestId);
+  const scheduledAt = new Date(2099, 2, 13, 17).toISOString();
+  await app.run({ action: 'update', id: task.id, title: 'Book the hall', scheduledAt });
+  await app.taskApi.createScheduledDispatch({
+    taskId: task.id,
+    instruction: 'Ask again',
+    runAt: scheduledAt,
+  });
   await app.turn(session!, 'And Saturday?');
   expect(told()).toContain('None of your requests is open');
+  expect(session?.name).toBe('Book the hall');
+  expect(told()).toMatch(
+    /"Book the hall\\", planned for Mar 13, 2099, 5:00.*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
+  );
 });
 
 test.each(['attach', 'send'])(

@@ -1,3 +1,4 @@
+import { describeTask } from '../../tasks/describe-task';
 import { TaskSweepSummaryStore } from '../../tasks/sweep-summary-store';
 import { createTaskApi } from '../../tasks/task-api';
 import { TaskRunner } from '../../tasks/task-runner';
@@ -22,6 +23,7 @@ export function createTaskServices({
   const tasksService = new TasksService({ ...deps, taskRunner, sweepSummaries });
   sessionManager.connect({
     tasksService,
+    describeTask: (workspaceId, taskId) => describeTask(deps, workspaceId, taskId),
     appendTaskUserUpdate: createUserUpdateRecorder(deps),
     reopenTaskWithChat: (thread) => taskRunner.reopenWithChat(thread),
   });

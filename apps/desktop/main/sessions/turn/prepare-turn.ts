@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
@@ -29,6 +30,8 @@ import type { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { resolveUnattendedCatalogDecline } from './unattended-gate';
 import { updateUserEntryOstralPresentation } from './user-entries';
+
+const TASK_WAIT_MS = 2000;
 
 export interface StartedTurn {
   request: SessionTurnRequest;
@@ -152,6 +155,20 @@ function describeLostFolder(
   return [createOstralContextBlock('folder_missing', text)];
 }
 
+/** The user may have renamed or moved the task since. No message waits for a backend that is silent. */
+async function describeCurrentTask(
+  { services, log }: SessionContext,
+  { workspace, todoTaskId }: SessionInstance,
+): Promise<OstralContextBlock[]> {
+  if (!todoTaskId || !services.describeTask) return [];
+  const description = services.describeTask(workspace.id, todoTaskId).catch((error: unknown) => {
+    log.warn(`Failed to describe task ${todoTaskId}:`, error);
+    return undefined;
+  });
+  const text = await withDeadline(description, TASK_WAIT_MS);
+  return text ? [createOstralContextBlock('current_task', text)] : [];
+}
+
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
 export async function prepareTurn(
   context: SessionContext,
@@ -162,6 +179,7 @@ export async function prepareTurn(
   const { turnId, telemetry } = request;
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
+  const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
 
   const folder = folderOf(session);
   const isFolderGone = folder && !existsSync(expandPath(folder));
@@ -205,6 +223,7 @@ export async function prepareTurn(
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
     ...turn.contextBlocks,
+    ...(await currentTask),
     ...lostFolder,
     ...changedFiles,
     ...changedCards,

@@ -33,7 +33,7 @@ export function createTasksHandler(deps: TaskResourceDeps): ResourceHandlers<Tas
       }
       case 'update': {
         const { action: _action, id, ...patch } = command;
-        return dataOrThrow(taskApi.patchTask(id, patch), 'tasks patch failed');
+        return dataOrThrow(taskRunner.update(id, patch), 'tasks patch failed');
       }
     }
   }

@@ -6,7 +6,7 @@ import { RenameDialog } from '../../ui/rename-dialog';
 interface SessionRenameOptions {
   sessionId: string;
   displayTitle: string;
-  /** The session of a task is renamed with its task. */
+  /** A task's chat is renamed with the task. */
   taskId?: string;
 }
 
@@ -22,18 +22,17 @@ export function useSessionRename({ sessionId, displayTitle, taskId }: SessionRen
     setRenamedId(sessionId);
   }
 
-  async function renameTask(id: string): Promise<string | undefined> {
+  async function renameTask(id: string): Promise<boolean> {
     setSubmitting(true);
     const task = await taskActions.rename(id, name);
     setSubmitting(false);
-    return task?.title;
+    return Boolean(task);
   }
 
   async function submit(): Promise<void> {
     if (name.trim() !== displayTitle) {
-      const title = taskId ? await renameTask(taskId) : name.trim();
-      if (!title) return;
-      sessionStore.rename(sessionId, title);
+      if (!taskId) sessionStore.rename(sessionId, name.trim());
+      else if (!(await renameTask(taskId))) return;
     }
     setRenamedId(null);
   }
