@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { docxToMarkdown } from './document';
+import { docToMarkdown, docxToMarkdown } from './document';
 
 const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
 const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
@@ -37,6 +39,11 @@ test.each([
     '**5.5%** p.a.',
   ],
   ['an element that nobody knows', `<w:new><x:other>${run('still said')}</x:other></w:new>`, 'still said'],
+  [
+    'what Google Docs highlights',
+    run('now', '<w:shd w:val="clear" w:fill="ffff00"/>') + run(' or never', '<w:shd w:fill="F8F8F8"/>'),
+    '<mark>now</mark> or never',
+  ],
   ['a look that a style gives', run('10') + run('8', '<w:rStyle w:val="Power"/>'), '10<sup>8</sup>'],
   [
     'a link',
@@ -137,4 +144,13 @@ test('a document may have prefixes of its own, but not break off', () => {
   const renamed = document.replaceAll(/\bw(?=[:=])/g, 'ns0');
   expect(read('', { 'word/document.xml': renamed })).toBe('~~Dear Ada~~');
   expect(() => read('', { 'word/document.xml': document.slice(0, -20) })).toThrow('breaks off');
+});
+
+test('an old document has the text in its boxes, and no word for a hyphen', async () => {
+  const file = readFileSync(join(import.meta.dirname, 'seal.fixture.doc'));
+  expect((await docToMarkdown(file)).split('\n\n').slice(1)).toEqual([
+    'Donaudampfschiff',
+    '## Text boxes',
+    'No. 7',
+  ]);
 });

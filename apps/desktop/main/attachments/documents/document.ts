@@ -1,7 +1,7 @@
 import WordExtractor from 'word-extractor';
 import { drawnData } from './drawn-data';
 import { describeLeftOut, TEXT_ONLY_NOTE } from './left-out';
-import { readParts } from './packed-parts';
+import { isPacked, readParts } from './packed-parts';
 import { createWordReader } from './word-text';
 import { childElements, parseXml } from './xml-tree';
 
@@ -57,9 +57,15 @@ export function docxToMarkdown(bytes: Buffer): string {
   return text && [...describeLeftOut(shown), text].join('\n\n');
 }
 
+/** The library writes this for a hyphen that is seen only where a line breaks. */
+const HYPHEN = /(?<=\p{L})undefined(?=\p{L})/gu;
+
 export async function docToMarkdown(buffer: Buffer): Promise<string> {
+  // Of a newer format, under an old name.
+  if (isPacked(buffer)) return docxToMarkdown(buffer);
   const document = await new WordExtractor().extract(buffer);
   const parts = {
+    'Text boxes': document.getTextboxes({ includeHeadersAndFooters: false }),
     Footnotes: document.getFootnotes(),
     Endnotes: document.getEndnotes(),
     Comments: document.getAnnotations(),
@@ -67,6 +73,6 @@ export async function docToMarkdown(buffer: Buffer): Promise<string> {
   const notes = Object.entries(parts).flatMap(([name, text]) =>
     text.trim() ? `## ${name}\n\n${text.trim()}` : [],
   );
-  const text = [document.getBody().trim(), ...notes].join('\n\n').trim();
+  const text = [document.getBody().trim(), ...notes].join('\n\n').trim().replace(HYPHEN, '');
   return text && [TEXT_ONLY_NOTE, text].join('\n\n');
 }

@@ -24,4 +24,4 @@ export function describeLeftOut(parts: string[]): string[] {
 
 /** The old binary formats do not yield more, nor do they show what else there is. */
 export const TEXT_ONLY_NOTE =
-  'Only the text is here. Ticks, struck-out words, raised digits, equations, pictures and the like are left out. Where they could matter, read the file itself.';
+  'Only the text is here. The numbers of clauses and lists, ticks, struck-out words, raised digits, tracked deletions, equations, pictures and the like are left out. Where they could matter, read the file itself.';

@@ -8,13 +8,15 @@ import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './
 type Mark = (text: string) => string;
 
 /** What each property of a text makes of it. */
-const LOOKS: [property: string, mark: Mark, value?: string][] = [
+const LOOKS: [property: string, mark: Mark, isShown?: (attributes: XmlElement['attributes']) => boolean][] = [
   ['w:b', (text) => `**${text}**`],
   ['w:i', (text) => `_${text}_`],
-  ['w:vertAlign', MARKS.sup, 'superscript'],
-  ['w:vertAlign', MARKS.sub, 'subscript'],
+  ['w:vertAlign', MARKS.sup, (attributes) => attributes['w:val'] === 'superscript'],
+  ['w:vertAlign', MARKS.sub, (attributes) => attributes['w:val'] === 'subscript'],
   ['w:u', MARKS.u],
   ['w:highlight', MARKS.mark],
+  // Google Docs highlights with a shade. One of grey or white comes with what was copied from a page.
+  ['w:shd', MARKS.mark, (attributes) => !/^(?:auto|(..)\1\1)?$/i.test(attributes['w:fill'] ?? '')],
   ['w:strike', MARKS.s],
   ['w:dstrike', MARKS.s],
   // Word does not show such a text.
@@ -94,13 +96,13 @@ export function createWordReader(
 
   function marksOf(run: XmlElement, { paragraphStyle }: Place): Mark[] {
     const runStyle = valueAt(run, 'w:rPr', 'w:rStyle');
-    return LOOKS.flatMap(([name, mark, value]) => {
+    return LOOKS.flatMap(([name, mark, isShown = () => true]) => {
       const inStyle = (id: string | undefined) => styles.find(id, (style) => find(style, 'w:rPr', name));
       const property =
         find(run, 'w:rPr', name) ??
         (LINK_STYLE.test(styles.nameOf(runStyle)) ? undefined : inStyle(runStyle)) ??
         (PARAGRAPH_LOOKS.includes(name) ? inStyle(paragraphStyle) : undefined);
-      return isOn(property) && (!value || property?.attributes['w:val'] === value) ? mark : [];
+      return property && isOn(property) && isShown(property.attributes) ? mark : [];
     });
   }
 
