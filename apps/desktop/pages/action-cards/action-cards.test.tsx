@@ -9,6 +9,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { FreeformInput } from '../composer/freeform-input';
 import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
+import { PlatformActionsProvider } from '../platform/platform-actions';
 import { navigateToSession } from '../routes/navigation';
 import { SessionRowStatus } from '../session-list/session-row-status';
 import { useDataStore } from '../stores/data/data-state';
@@ -571,6 +572,29 @@ test('a press shows at once while the disk is asked whether a file has changed, 
   now += 1000;
   fireEvent.click(button('Send as attached'));
   await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
+});
+
+test('a file on a card opens where the user has it, so that they can check it before it goes', async () => {
+  const path = '/clients/berg/Report.xlsx';
+  const { sent } = installMainProcess({ 'actionCards.findAttachment': () => ok({ path }) });
+  const file = {
+    id: AttachmentId.fromUuid(crypto.randomUUID()),
+    filename: 'Report.xlsx',
+    mimeType: 'text/plain',
+    sizeBytes: 1,
+  };
+  const withFile = card('one', { params: { ...card('one').params, attachments: [file] } });
+  list(withFile);
+  const onOpenFile = vi.fn();
+  render(
+    <PlatformActionsProvider actions={{ onOpenFile }}>
+      <ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />
+    </PlatformActionsProvider>,
+  );
+  shortcut();
+  fireEvent.click(button(/^Report\.xlsx/));
+  await waitFor(() => expect(onOpenFile.mock.calls).toEqual([[path]]));
+  expect(sent('actionCards.findAttachment')).toEqual([{ actionCardId: withFile.id, attachmentId: file.id }]);
 });
 
 test('a file that is too large is never uploaded, and one whose commit throws is not kept', async () => {

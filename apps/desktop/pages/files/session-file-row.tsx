@@ -1,6 +1,7 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { ExternalLink, FolderOpen, MessageSquare } from 'lucide-react';
 import { fileManagerLabel } from '../platform/file-manager-label';
+import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
@@ -25,9 +26,10 @@ export function SessionFileRow({
   const buttonSize = large ? 'md' : 'sm';
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
+  const folder = useFolderLabel((!file.sessionRef && file.storedPath) || '', file.sessionId);
   const meta = fileMetaText(file, showRelativeTime);
   // A compact row is often narrow, and its name needs the width.
-  const details = [!large && meta, file.summary].filter(Boolean).join(' · ');
+  const details = [folder, !large && meta, file.summary].filter(Boolean).join(' · ');
 
   return (
     <div className="group/file flex items-center rounded-lg pr-2 hover:bg-foreground/5">

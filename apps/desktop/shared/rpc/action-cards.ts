@@ -13,6 +13,11 @@ export interface StageAttachmentInput {
 export interface ActionCardsRpc {
   /** Uploads the file. It is on the card only once the page has run "commitAttachment". */
   'actionCards.stageAttachment': { params: StageAttachmentInput; result: { ref: AttachmentRef } };
+  /** Where the user's own file lies. Nowhere known for one that was attached on another computer. */
+  'actionCards.findAttachment': {
+    params: { actionCardId: string; attachmentId: string };
+    result: { path?: string };
+  };
   /** Which of the card's files the user has changed since they attached them, and which are no longer where they were. */
   'actionCards.listChangedFiles': {
     params: { actionCardId: string; workspaceId: string };

@@ -1,6 +1,6 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
-import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { z } from 'zod';
 import { resolvePickedFile } from '../../files/picked-files';
 import type { Handlers } from '../../ipc/handlers';
@@ -16,11 +16,12 @@ const stageInput = z.object({
 });
 
 const cardInput = z.object({ actionCardId: ActionCardId.schema, workspaceId: WorkspaceId.schema });
+const attachmentInput = z.object({ actionCardId: ActionCardId.schema, attachmentId: AttachmentId.schema });
 
 export function createActionCardRpcs({
   actionCardService,
 }: {
-  actionCardService: Pick<ActionCardService, 'stageFile' | 'listChangedFiles' | 'refreshThread'>;
+  actionCardService: Pick<ActionCardService, 'stageFile' | 'findFile' | 'listChangedFiles' | 'refreshThread'>;
 }): Handlers<ActionCardsRpc> {
   return {
     'actionCards.stageAttachment': async (params) => {
@@ -36,6 +37,10 @@ export function createActionCardRpcs({
             id,
             workspaceId,
           });
+    },
+    'actionCards.findAttachment': async (params) => {
+      const { actionCardId, attachmentId } = attachmentInput.parse(params);
+      return ok({ path: actionCardService.findFile(actionCardId, attachmentId) });
     },
     'actionCards.listChangedFiles': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);

@@ -9,7 +9,7 @@ import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { type ActionCardStatus, CLOSED_STATUSES, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import type { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
+import type { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { resolveAwaitingAuth } from './awaiting-auth';
@@ -172,6 +172,10 @@ export class ActionCardService {
 
   stageFile(card: CardRef, path: string, named: Parameters<typeof stageFile>[3]) {
     return stageFile(this.context, card, path, named);
+  }
+
+  findFile(id: ActionCardId, fileId: AttachmentId): string | undefined {
+    return this.context.userChanges.sourceOf(id, fileId)?.path;
   }
 
   /** Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Only the user can tell. */

@@ -7,15 +7,27 @@ import type { CardAttachments } from './use-card-attachments';
 /** Names are shown in full, since versions of a document often differ at the end. */
 const CHIP = 'flex min-h-6.5 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
 
-export function CardAttachmentChips({ chips, uploadingCount, onRemoveAttachment }: CardAttachments) {
+export function CardAttachmentChips({
+  chips,
+  uploadingCount,
+  onOpenAttachment,
+  onRemoveAttachment,
+}: CardAttachments) {
   if (chips.length === 0 && uploadingCount === 0) return null;
   return (
     <ul aria-label="Attachments" className="flex flex-wrap gap-1.5 px-3 pb-3">
       {chips.map(({ ref, sizeLabel, removable }) => (
         <li key={ref.id} className={cn(CHIP, 'group/chip relative')}>
-          <Paperclip className="size-3 shrink-0 text-muted-foreground" />
-          <span className="wrap-anywhere py-1">{ref.filename}</span>
-          <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
+          <button
+            type="button"
+            title={`Open ${ref.filename}`}
+            className="focus-ring flex items-center gap-1.5 rounded-md text-left"
+            onClick={() => onOpenAttachment(ref)}
+          >
+            <Paperclip className="size-3 shrink-0 text-muted-foreground" />
+            <span className="wrap-anywhere py-1">{ref.filename}</span>
+            <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
+          </button>
           {removable && (
             <button
               type="button"

@@ -5,6 +5,8 @@ import type { PickedFile } from '@ostral/contract/local-files';
 import { getMimeType } from '@ostral/core/files/file-type';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
+import { rpc } from '../../bridge-client/requests';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { useLatest } from '../../ui/use-latest';
@@ -35,6 +37,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
   const stored = storedAttachments(card);
   // The stored list moves on between the files of one pick.
   const latestCard = useLatest(card);
+  const { onOpenFile } = usePlatformActionsContext();
 
   function setShown(ref: AttachmentRef, isShown: boolean): void {
     cardDrafts.setAttachments(latestCard.current, (shown) => [
@@ -98,6 +101,14 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       } catch (error) {
         reportUploadFailure(error, 'Could not open the file dialog.');
       }
+    },
+    async onOpenAttachment({ id: attachmentId, filename }: AttachmentRef): Promise<void> {
+      const { path } = await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId });
+      if (path) onOpenFile?.(path);
+      else
+        appToast.error(`Cannot open ${filename}`, {
+          description: 'Ostral does not know where you attached it from.',
+        });
     },
     onRemoveAttachment: (ref: AttachmentRef) => change('remove', ref),
   };

@@ -17,6 +17,7 @@ export function SessionWorkResultCard({
   return (
     <WorkResultCard
       artifact={artifact}
+      sessionId={sessionId}
       actions={sessionId ? withSessionFileActions(actions, sessionId) : actions}
     />
   );

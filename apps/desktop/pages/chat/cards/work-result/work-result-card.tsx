@@ -3,6 +3,7 @@ import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-l
 import { FolderOpen, Globe } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { PlatformActions } from '../../../platform/platform-actions';
+import { useFolderLabel } from '../../../platform/use-folder-label';
 import { CopyButton } from '../../../rich-content/frame/copy-button';
 import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
@@ -51,14 +52,17 @@ function WorkResultCardLayout({
 
 interface WorkResultCardProps {
   artifact: WorkResultArtifact;
+  sessionId?: string;
   actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl'>;
 }
 
 /** A finished deliverable: a file or a link. */
 export function WorkResultCard({
   artifact,
+  sessionId,
   actions: { onOpenFile, onRevealInFinder, onOpenUrl },
 }: WorkResultCardProps) {
+  const folder = useFolderLabel(artifact.variant === 'file' ? artifact.filePath : '', sessionId);
   const title = artifact.title?.trim();
   if (artifact.variant === 'link') {
     const { url, summary } = artifact;
@@ -79,7 +83,7 @@ export function WorkResultCard({
     <WorkResultCardLayout
       icon={<Icon className={colorClass} />}
       title={title || filePath.replace(/^.*[\\/]/, '')}
-      subtitle={label}
+      subtitle={folder ? `${label} · ${folder}` : label}
       summary={summary}
       secondaryAction={
         onRevealInFinder && (
