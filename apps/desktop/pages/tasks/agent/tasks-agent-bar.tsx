@@ -59,8 +59,11 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const isSpriteFloating = useIsSpriteFloating();
 
   useEffect(() => {
-    if (loaded && isHydrated) taskStaging.show(workspaceId);
+    taskStaging.show(workspaceId);
     return taskStaging.hide;
+  }, [workspaceId]);
+  useEffect(() => {
+    if (loaded && isHydrated) taskStaging.returnToPlan(workspaceId);
   }, [loaded, isHydrated, workspaceId]);
   useEffect(() => {
     if (isSpriteFloating) setMenuOpen(false);

@@ -108,6 +108,7 @@ test('a plan that comes while the user looks elsewhere waits for them, also over
   useSessionStore.setState({ drafts: saved });
   useDataStore.setState({ tasks: [taskRecord('open'), taskRecord('done', { status: 'done' })] });
   taskStaging.show(WORKSPACE);
+  taskStaging.returnToPlan(WORKSPACE);
   expect(getStaging()).toMatchObject({
     suggestion: { title: 'Plan my week' },
     ops: [{ kind: 'schedule', taskIds: ['open'] }],
@@ -115,6 +116,7 @@ test('a plan that comes while the user looks elsewhere waits for them, also over
   taskStaging.clearStaging();
   taskStaging.hide();
   taskStaging.show(WORKSPACE);
+  taskStaging.returnToPlan(WORKSPACE);
   expect(getStaging()).toBeNull();
   expect(main.sent('session.deleteDraft').at(-1)).toEqual({ sessionId: 'ask-agent-plan:one' });
 });

@@ -119,11 +119,12 @@ function findHolder(taskId: string) {
 
 /** Changes that name a missing op, or one of another kind, do nothing. Removing the last op ends the staging. */
 export const taskStaging = {
-  /** Puts the workspace's proposal on the screen, once its tasks and drafts are known. */
-  show(workspaceId: string): void {
+  show: (workspaceId: string) => useTaskStagingStore.setState({ shownIn: workspaceId }),
+
+  /** Goes on with the plan that the user has left, once the workspace's tasks and drafts are known. */
+  returnToPlan(workspaceId: string): void {
     const staging = getStaging(workspaceId) ?? readPlan(workspaceId);
     if (staging?.status === 'ready') setStaging(workspaceId, withoutFinishedTasks(staging));
-    useTaskStagingStore.setState({ shownIn: workspaceId });
   },
 
   hide: () => useTaskStagingStore.setState({ shownIn: null }),
