@@ -58,6 +58,11 @@ function formatPercent(fraction: number): CellDisplay {
   return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
 }
 
+/** What adding and subtracting amounts leaves in a computer where nothing is left. No price or change is as small. */
+function isResidue(value: number, type: ColumnType): boolean {
+  return type !== 'number' && value !== 0 && Math.abs(value) < 1e-7;
+}
+
 export function formatCellValue(value: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
   if (type === 'boolean')
@@ -65,6 +70,7 @@ export function formatCellValue(value: unknown, type: ColumnType, money?: MoneyF
   if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
+  if (isResidue(number, type)) return formatCellValue(0, type, money);
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
   const text = type === 'currency' ? formatMoney(exact, money) : formatNumber(exact);
