@@ -89,7 +89,7 @@ const COUNTERS: Record<string, (count: number) => string | undefined> = {
   japaneseCounting: toIdeographs,
 };
 
-function formatCount(count: number, format: string): string {
+export function formatCount(count: number, format: string): string {
   const [, name = ''] =
     /^(?:lower|upper)?(.+?)(?:Lower|Upper|FullWidth|Chinese|Thousand)?$/.exec(format) ?? [];
   const text = (count > 0 || name === 'none' ? COUNTERS[name]?.(count) : undefined) ?? String(count);

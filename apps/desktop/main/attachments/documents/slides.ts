@@ -4,6 +4,7 @@ import { describeLeftOut } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { readParts } from './packed-parts';
+import { formatCount } from './paragraph-numbers';
 import { tickOf, withSigns } from './symbol-fonts';
 import { attribute, decodeEntities, elements } from './xml-elements';
 
@@ -41,11 +42,36 @@ function tableText(table: string): string {
   return markdownTable(elements(table, 'a:tr').map((row) => elements(row, 'a:tc').map(cellText)));
 }
 
+const AUTO_NUMBER = /\stype="(arabic|alpha|roman)(Lc|Uc)?(ParenBoth|ParenR|Period|Plain)"/;
+const NUMBER_FORMATS: Record<string, string> = { arabic: '', alpha: 'Letter', roman: 'Roman' };
+
+/** The number of a paragraph with text. `counts` has how far each depth has come in the same box. */
+function numberText(paragraph: string, counts: number[]): string {
+  const [properties = ''] = elements(paragraph, 'a:pPr');
+  const depth = Number(attribute(properties, 'lvl'));
+  const [numbering = ''] = elements(properties, 'a:buAutoNum');
+  const [, kind = '', letters, sign] = AUTO_NUMBER.exec(numbering) ?? [];
+  const last = counts[depth];
+  counts.splice(depth);
+  if (!kind) return '';
+  const count = last === undefined ? Number(attribute(numbering, 'startAt') || 1) : last + 1;
+  counts[depth] = count;
+  const number = formatCount(count, `${letters === 'Uc' ? 'upper' : 'lower'}${NUMBER_FORMATS[kind]}`);
+  return { ParenBoth: `(${number})`, ParenR: `${number})`, Period: `${number}.` }[sign ?? ''] ?? number;
+}
+
 /** Of anything that was drawn, also on a sheet. */
 export function slideText(slide: string): string {
+  const counts: number[] = [];
   // For a new kind of shape, old programs have a picture, or a text that only says so.
-  return elements(slide.replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''), 'a:tbl|a:p')
-    .flatMap((block) => (block.startsWith('<a:tbl') ? tableText(block) : paragraphText(block)) || [])
+  return elements(slide.replace(/<mc:Fallback\b.*?<\/mc:Fallback>/gs, ''), 'a:bodyPr|a:tbl|a:p')
+    .flatMap((block) => {
+      if (block.startsWith('<a:tbl')) return tableText(block) || [];
+      // Begins the text of each box.
+      if (block.startsWith('<a:bodyPr')) counts.length = 0;
+      const text = paragraphText(block);
+      return text ? [numberText(block, counts), text].filter(Boolean).join(' ') : [];
+    })
     .join('\n\n');
 }
 

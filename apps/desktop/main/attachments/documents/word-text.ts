@@ -28,6 +28,9 @@ const PARAGRAPH_LOOKS = ['w:strike', 'w:dstrike', 'w:vanish'];
 const LINK_STYLE = /link|reference|anchor/i;
 const HEADING_STYLE = /^heading ?([1-6]?)$/i;
 
+const isSame = (marks: Mark[], others: Mark[]) =>
+  marks.length === others.length && marks.every((mark, place) => mark === others[place]);
+
 interface Field {
   code: string;
   hasResult: boolean;
@@ -114,7 +117,7 @@ export function createWordReader(
       if (!text) continue;
       const marks = child.name === 'w:r' ? marksOf(child, place) : [];
       const last = pieces.at(-1);
-      if (last && String(last.marks) === String(marks)) last.text += text;
+      if (last && isSame(last.marks, marks)) last.text += text;
       else pieces.push({ text, marks });
     }
     const markWords = (text: string, mark: Mark) => text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
@@ -130,7 +133,7 @@ export function createWordReader(
     const boxes = place.boxes.join('');
     if (listMark?.bullet !== undefined) {
       const item = [tickOf(listMark.bullet), text.trim()].filter(Boolean).join(' ');
-      return item && `${'    '.repeat(listMark.depth)}-   ${item}\n${boxes}`;
+      return (item && `${'    '.repeat(listMark.depth)}-   ${item}\n`) + boxes;
     }
     const line = [listMark?.number, text.trim()].filter(Boolean).join(' ');
     const [heading, level] = HEADING_STYLE.exec(styles.nameOf(paragraphStyle)) ?? [];

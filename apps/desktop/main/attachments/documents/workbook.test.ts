@@ -33,6 +33,18 @@ test('words that only a format writes tell of a debit and an answer', () => {
   );
 });
 
+test('a cell shows where its link leads', () => {
+  const cells = [
+    ['Site', 'https://example.org/'],
+    ['ada@example.org', 'mailto:ada@example.org'],
+    ['Next', '#Sheet2!A1'],
+  ].map(([v, Target]) => ({ t: 's', v, l: { Target } }));
+  const book = utils.book_new(utils.aoa_to_sheet([cells]));
+  expect(workbookToMarkdown(write(book, { type: 'buffer' }))).toContain(
+    '| [Site](https://example.org/) | ada@example.org | Next |',
+  );
+});
+
 test('a tick that a font makes of a letter is a tick, and a picture in a cell no error', () => {
   const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }]]);
   expect(

@@ -90,6 +90,13 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
 
+/** Many a column says no more than "Link". */
+function withLink(text: string, address = ''): string {
+  return text && /^(?:https?|mailto):/i.test(address) && !address.includes(text)
+    ? `[${text}](${address})`
+    : text;
+}
+
 /** An agent that takes results for all there is writes them in place of the formulas. */
 const FORMULA_NOTE =
   'Formulas are shown here by their results, and empty rows and columns are left out. To change the workbook, change the file itself and keep its formulas.';
@@ -127,7 +134,7 @@ function sheetToMarkdown(
     const row = new Map<number, string>();
     cells?.forEach((cell, column) => {
       const look = looks?.get(utils.encode_cell({ r: index, c: column }));
-      const text = cellText(cell, date1904, look);
+      const text = withLink(cellText(cell, date1904, look), cell.l?.Target);
       if (text === '') return;
       row.set(column, look?.isStruck ? `~~${text}~~` : text);
       columns.add(column);

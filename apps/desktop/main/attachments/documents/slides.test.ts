@@ -45,3 +45,16 @@ test('an arrow on a slide is no "à", nor a bullet that is a tick just a bullet'
   });
   expect(pptxToMarkdown(slides)).toBe('## Slide 1\n\n✓ Kosten → für Sie');
 });
+
+test('the points of a slide have the numbers that it shows, anew in each box', () => {
+  const point = (text: string, type: string, more = '') =>
+    `<a:p><a:pPr ${more}><a:buAutoNum type="${type}" startAt="4"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const box = `<p:txBody><a:bodyPr/>${point('Plan', 'arabicPeriod')}${point('Ask', 'alphaLcParenR', 'lvl="1"')}<a:p/>${point('Do', 'arabicPeriod')}</p:txBody>`;
+  const slides = pack({
+    'ppt/presentation.xml': '<p:sldId r:id="s"/>',
+    'ppt/_rels/presentation.xml.rels': links({ s: 'slides/slide1.xml' }),
+    'ppt/slides/slide1.xml': `<p:sld>${box}${box}</p:sld>`,
+  });
+  const points = ['4. Plan', 'd) Ask', '5. Do'];
+  expect(pptxToMarkdown(slides).split('\n\n').slice(1)).toEqual([...points, ...points]);
+});
