@@ -149,10 +149,12 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
     ['locked.docx', readFileSync('apps/desktop/main/attachments/locked.fixture.docx')],
   ]);
   for (const [name, bytes] of contents) writeFileSync(join(folder, name), bytes);
+  mkdirSync(join(folder, 'Photos'));
 
-  await app.answerNextDialog([...contents.keys()].map((name) => join(folder, name)));
+  await app.answerNextDialog(['Photos', ...contents.keys()].map((name) => join(folder, name)));
   await chat.getByTestId('attach-button').click();
   await expect(chat.getByTestId('attach-button')).toHaveText('4 files');
+  await expect(chat.getByText('Photos: Ostral could not read this file.')).toBeVisible();
   await chat.keyboard.type('Read these');
   for (const kind of ['drop', 'paste']) {
     await inputOf(chat).evaluate(
@@ -182,6 +184,7 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   const told = model.turns[0]?.raw ?? '';
   expect(told).toContain(`[Copy of: ${join(folder, 'prices.csv')}]`);
   expect(told).toContain('[Note: the file is protected by a password]');
+  expect(told).toMatch(/could not be attached: [\\"]*Photos/);
   for (const [name, bytes] of contents) {
     const stored = [...new Set(told.match(new RegExp(`(?<=Stored at: )[^\\]]+_${name}(?=\\])`, 'g')))];
     expect(stored).toHaveLength(3);

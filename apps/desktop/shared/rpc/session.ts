@@ -10,7 +10,7 @@ import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment
 /** The send options that a page may set. */
 export type RendererSendMessageOptions = Pick<
   SendMessageOptions,
-  'ultrathinkEnabled' | 'skillSlugs' | 'badges' | 'priority' | 'onboardingNextSteps'
+  'ultrathinkEnabled' | 'skillSlugs' | 'badges' | 'priority' | 'onboardingNextSteps' | 'missingFiles'
 >;
 
 /** An entry of a session's folder; `path` is absolute. */

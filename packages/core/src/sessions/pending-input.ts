@@ -18,6 +18,8 @@ export interface SendMessageOptions {
   badges?: ContentBadge[];
   priority?: SendPriority;
   onboardingNextSteps?: OnboardingNextStep[];
+  /** The names of files that the user chose for the message, and that could not be attached. */
+  missingFiles?: string[];
   /** The remaining options are set by the main process alone; a page cannot send them. */
   internalCaller?: boolean;
   /** The message came from a window, where the user may have typed "@path" to include a file. */

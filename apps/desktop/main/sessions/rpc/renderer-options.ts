@@ -23,6 +23,7 @@ const sendOptions = z.object({
   skillSlugs: lenient(listOf(z.string())),
   badges: lenient(z.array(z.custom<ContentBadge>())),
   priority: lenient(z.enum(['now', 'next', 'later'])),
+  missingFiles: lenient(listOf(z.string())),
   onboardingNextSteps: lenient(listOf(nextStep).refine((steps) => steps.length > 0)),
 });
 

@@ -140,7 +140,9 @@ async function acceptMessage(
     session.agent?.setOnboardingNextStepsHint(session.onboardingNextStepsHint);
   }
 
-  const turn = buildTurnRequest(session, { ...outgoing, attachments }, skills);
+  const missingFiles = [...(given.options.missingFiles ?? []), ...unreadableNames];
+  const options = { ...outgoing.options, ...(missingFiles.length > 0 && { missingFiles }) };
+  const turn = buildTurnRequest(session, { ...outgoing, attachments, options }, skills);
   if (modelContextBlocks?.length) {
     session.untoldContext ??= new Map();
     session.untoldContext.set(turn.turnId, modelContextBlocks);

@@ -142,6 +142,13 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
   return [createOstralContextBlock('apps_unavailable', text)];
 }
 
+/** The agent would take what it got for all there was. */
+function describeMissingFiles({ options: { missingFiles = [] } }: SessionTurnRequest): OstralContextBlock[] {
+  if (missingFiles.length === 0) return [];
+  const text = `The user chose more files for this message than you have. These could not be attached: ${missingFiles.map(quoteName).join(', ')}. Tell the user so where it matters.`;
+  return [createOstralContextBlock('missing_files', text)];
+}
+
 /** Without a chosen folder, a chat works in its own. */
 const folderOf = (session: SessionInstance) =>
   session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
@@ -226,6 +233,7 @@ export async function prepareTurn(
     ...(await currentTask),
     ...lostFolder,
     ...changedFiles,
+    ...(request.takesContext ? describeMissingFiles(request) : []),
     ...changedCards,
     ...missingServers,
   ];

@@ -3,6 +3,7 @@ import { type DragEvent, useRef, useState } from 'react';
 import { create } from 'zustand';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
+import { noteMissingFile } from '../../stores/session/missing-files';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { useStableCallback } from '../../ui/use-stable-callback';
@@ -22,8 +23,18 @@ const PASTED_TEXT_FORMATS = {
   html: { extension: 'html', mimeType: 'text/html' },
 };
 
-function showAttachFailure(description = 'Ostral could not read this file.'): void {
-  appToast.error('Could not attach file', { description });
+/** A file to attach. It reads as undefined when it is too large, of which the user has been told, and as null when it fails. */
+interface ChosenFile {
+  name: string;
+  read(): Promise<FileAttachment | null | undefined>;
+}
+
+function showUnreadable(names: readonly string[]): void {
+  if (names.length === 0) return;
+  const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
+  appToast.error(`Could not attach ${what}`, {
+    description: `${names.join(', ')}: Ostral could not read ${which}.`,
+  });
 }
 
 /**
@@ -58,30 +69,32 @@ export function useComposerAttachments(
   }
 
   /** One after another, which keeps their order. Nothing can be sent until the last one is there. */
-  async function attachEach<File>(
-    files: readonly File[],
-    road: keyof typeof READ_FAILURES,
-    read: (file: File) => Promise<FileAttachment | undefined>,
-  ): Promise<void> {
+  async function attachEach(files: readonly ChosenFile[], road: keyof typeof READ_FAILURES): Promise<void> {
+    const unreadable: string[] = [];
     countLoading(files.length);
-    for (const file of files) {
-      try {
-        const attachment = await read(file);
-        if (attachment) addAttachment(attachment);
-      } catch (error) {
+    for (const { name, read } of files) {
+      const attachment = await read().catch((error) => {
         reportFailure(road, error);
-        showAttachFailure();
-      }
+        return null;
+      });
+      if (attachment) addAttachment(attachment);
+      else noteMissingFile(sessionId, name);
+      if (attachment === null) unreadable.push(name);
       countLoading(-1);
     }
+    showUnreadable(unreadable);
   }
 
   async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {
     if (disabled) return;
     focusInput();
-    await attachEach(files, road, (file) =>
-      readFileAsAttachment(file, road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current)),
-    );
+    const nameOf = (file: File) =>
+      road === 'drop' ? undefined : namePastedFile(file, attachmentsRef.current);
+    const chosen = files.map((file) => ({
+      name: file.name,
+      read: () => readFileAsAttachment(file, nameOf(file)),
+    }));
+    await attachEach(chosen, road);
   }
 
   function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): void {
@@ -104,18 +117,15 @@ export function useComposerAttachments(
       const picked = await openFileDialog();
       // A dialog of the system lets the user go on elsewhere.
       if (picked.length > 0 && document.activeElement === activeElement) focusInput();
-      await attachEach(
-        picked.filter(({ filename, sizeBytes }) => !refuseIfTooLarge(filename, sizeBytes)),
-        'pick',
-        async ({ handle }) => {
-          const attachment = await readFileAttachment(handle);
-          if (!attachment) showAttachFailure();
-          return attachment ?? undefined;
-        },
-      );
+      const chosen = picked.map(({ handle, filename: name, sizeBytes }) => ({
+        name,
+        read: async () => (refuseIfTooLarge(name, sizeBytes) ? undefined : readFileAttachment(handle)),
+      }));
+      await attachEach(chosen, 'pick');
     } catch (error) {
       reportFailure('pick', error);
-      showAttachFailure(getUserErrorMessage(error) || 'The selected file could not be read.');
+      const description = getUserErrorMessage(error) || 'The selected file could not be read.';
+      appToast.error('Could not attach file', { description });
     }
   }
 

@@ -8,6 +8,7 @@ import { countSentMessage } from '../app/live-chat-invite-store';
 import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { buildMessageBadges } from './message-badges';
+import { takeMissingFiles } from './missing-files';
 import { flushDraftSaves, keepInSavedDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
@@ -74,7 +75,16 @@ export async function deliverMessage(
   const stopsBefore = useStops.getState()[sessionId];
   const files = await waitForTurn(sessionId, attachments ?? [], message);
   if (useStops.getState()[sessionId] !== stopsBefore) throw new Error('You pressed Stop before it could go.');
-  const options = { ...sendOptions, ultrathinkEnabled, ...(badges.length > 0 && { badges }) };
+  // One that was attached after all, at the second try, is there.
+  const missingFiles = takeMissingFiles(sessionId).filter(
+    (missing) => !files?.attachments.some(({ name }) => name === missing),
+  );
+  const options = {
+    ...sendOptions,
+    ultrathinkEnabled,
+    ...(badges.length > 0 && { badges }),
+    ...(missingFiles.length > 0 && { missingFiles }),
+  };
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
   logTurnTiming('renderer.ipc-out-done', sessionId);

@@ -470,7 +470,7 @@ test('a send carries its badges, ultrathink once, and the attachments that could
   expect(main.sent('session.sendMessage')).toMatchObject([
     {
       attachments: [{ storedPath: '/stored/good' }],
-      options: { ultrathinkEnabled: true, badges: [{ start: 0, end: 8 }] },
+      options: { ultrathinkEnabled: true, badges: [{ start: 0, end: 8 }], missingFiles: ['bad'] },
     },
     { options: { ultrathinkEnabled: false, badges: [{ label: 'x.md', start: 17 }] } },
   ]);

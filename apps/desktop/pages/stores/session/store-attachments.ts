@@ -3,6 +3,7 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { appToast } from '../../ui/app-toast';
+import { noteMissingFile } from './missing-files';
 
 const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
 
@@ -26,6 +27,7 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
   const unreadable = kept.filter(({ stored }) => stored.conversionFailed);
 
   if (kept.length === 0 && !text.trim()) throw new Error(`Could not attach ${namesOf(failed)}`);
+  for (const { name } of failed) noteMissingFile(sessionId, name);
   if (failed.length > 0) {
     console.warn(`${failed.length} attachment(s) failed to store`);
     const what = failed.length === 1 ? 'file' : `${failed.length} files`;
