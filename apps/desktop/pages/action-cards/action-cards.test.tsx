@@ -568,7 +568,7 @@ test('a press shows at once while the disk is asked whether a file has changed, 
   expect(sent('actionCards.run')).toEqual([]);
   await act(() => release(ok({ names: [], gone: ['a.txt'] })));
   expect(sent('actionCards.run')).toEqual([]);
-  expect(screen.getByRole('alertdialog').textContent).toContain('no longer where you attached it from');
+  expect(screen.getByRole('alertdialog').textContent).toContain('No longer where you attached it from');
   now += 1000;
   fireEvent.click(button('Send as attached'));
   await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));

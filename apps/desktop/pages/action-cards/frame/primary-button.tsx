@@ -56,9 +56,8 @@ async function sendFiles(
   const sendAttached = () => onSend(draft);
   if (names.length + gone.length === 0) return sendAttached();
   const changes = [
-    names.length > 0 && `This has changed since you attached it: ${names.join(', ')}.`,
-    gone.length > 0 &&
-      `This is no longer where you attached it from, and goes as it was then: ${gone.join(', ')}.`,
+    names.length > 0 && `Changed since you attached it: ${names.join(', ')}.`,
+    gone.length > 0 && `No longer where you attached it from, so it goes as it was then: ${gone.join(', ')}.`,
   ];
   ask({
     description: changes.filter(Boolean).join(' '),
