@@ -373,8 +373,12 @@ test('a run is told when it was due, and what the earlier ones have left', async
   await service.tick(at('10:30'));
   await service.tick(at('13:00'));
   await app.settled(4);
-  expect(app.model.turns[0]?.raw).not.toContain('Earlier runs');
+  const byHand = app.model.turns[0]?.raw;
+  expect(byHand).not.toContain('Earlier runs');
+  // It would use up a reminder that is to run once.
+  expect(byHand).toContain('do not pause');
   const told = app.model.turns.at(-1)?.raw;
+  expect(told).not.toContain('do not pause');
   expect(told).toContain('This run was due on Mar 5, 2026');
   expect(told).toContain(inRaw(getSessionPath(root, latest)));
   for (const other of [oldest, failed]) expect(told).not.toContain(other);

@@ -36,7 +36,8 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
 
 /**
  * When a run was due, and which earlier ones have a result. One run makes up for all that were missed, whose agent would
- * not know of the others, nor where to find what it is to compare.
+ * not know of the others, nor where to find what it is to compare. One that the user only tries would pause a reminder that
+ * is to run once, before its day.
  */
 export function describeEarlierRuns(
   workspaceRootPath: string,
@@ -54,18 +55,18 @@ export function describeEarlierRuns(
       const folder = getSessionPath(workspaceRootPath, sessionId);
       return `- ${formatTime(startedAt)}: ${existsSync(folder) ? folder : 'deleted'}`;
     });
-  const lines: string[] = [];
-  if (scheduledFor)
-    lines.push(
-      `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`,
-    );
+  const lines = [
+    scheduledFor
+      ? `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`
+      : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
+  ];
   if (results.length > 0)
     lines.push(
       'Earlier runs with a result, the latest first, and the folders of their chats, where the user may have corrected files since:',
       ...results,
       'Any other run that was due after the latest of these has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.',
     );
-  return lines.length > 0 ? [createOstralContextBlock('earlier_runs', lines.join('\n'))] : [];
+  return [createOstralContextBlock('earlier_runs', lines.join('\n'))];
 }
 
 /** A prompt that only asks for a command is sent as that command, which the engine then runs itself. */
