@@ -47,8 +47,13 @@ test.each([
   ['a look that a style gives', run('10') + run('8', '<w:rStyle w:val="Power"/>'), '10<sup>8</sup>'],
   [
     'a link',
-    `<w:hyperlink r:id="a">${run('terms', '<w:rStyle w:val="Link"/>')}</w:hyperlink>`,
-    '[terms](https://example.org/)',
+    `<w:hyperlink r:id="a" w:anchor="fees">${run('terms', '<w:rStyle w:val="Link"/>')}</w:hyperlink>`,
+    '[terms](https://example.org/#fees)',
+  ],
+  [
+    'what only old programs get as text',
+    `<mc:AlternateContent><mc:Choice><w:drawing/></mc:Choice><mc:Fallback>${run('Seal')}</mc:Fallback></mc:AlternateContent>`,
+    'Seal',
   ],
   [
     'a link in a field',

@@ -92,7 +92,7 @@ export function createWordReader(
   styleSheet: XmlElement | undefined,
   numbering: XmlElement | undefined,
   refer: (reference: XmlElement) => string,
-  readDrawn: (path: string) => string,
+  readDrawn: (path: string | undefined) => string,
 ) {
   const styles = readWordStyles(styleSheet);
   const listMarkOf = createNumbering(numbering, styles);
@@ -183,15 +183,18 @@ export function createWordReader(
       withSigns(String.fromCharCode(Number.parseInt(attributes['w:char'] ?? '', 16)), attributes['w:font']),
     // The reading stands first in the file, and above its word on the page.
     'w:ruby': (ruby, place) => {
-      const parts = ['w:rt', 'w:rubyBase'].flatMap((name) => findAll(ruby, name));
-      const [reading, word] = parts.map((part) => readChildren(part, place));
-      return `${word}(${reading})`;
+      const partOf = (name: string) =>
+        findAll(ruby, name)
+          .map((part) => readChildren(part, place))
+          .join('');
+      return `${partOf('w:rubyBase')}(${partOf('w:rt')})`;
     },
 
     'w:hyperlink': (link, place) => {
       const text = readChildren(link, place);
       const address = place.links.get(link.attributes['r:id'] ?? '');
-      return text && address ? `[${text}](${address})` : text;
+      const { 'w:anchor': anchor } = link.attributes;
+      return text && address ? `[${text}](${address}${anchor ? `#${anchor}` : ''})` : text;
     },
     'w:fldChar': readFieldMark,
     'w:instrText': (code, { fields }) => {
@@ -210,15 +213,15 @@ export function createWordReader(
     'w:commentReference': refer,
 
     'w:txbxContent': (box, place) => addBox(readChildren(box, place), place),
-    // The same again follows for old programs, which may get a picture of it.
-    'mc:AlternateContent': (forms, place) => {
-      const [form] = childElements(forms);
+    // The same in several forms, the newest first. In any of them it can be a picture.
+    'mc:AlternateContent': (alternatives, place) => {
+      const forms = childElements(alternatives);
+      const form = forms.find((each) => findAll(each, 'w:t').length > 0) ?? forms[0];
       return form ? readChildren(form, place) : '';
     },
-    'c:chart': ({ attributes }, place) =>
-      addBox(readDrawn(place.links.get(attributes['r:id'] ?? '') ?? ''), place),
+    'c:chart': ({ attributes }, place) => addBox(readDrawn(place.links.get(attributes['r:id'] ?? '')), place),
     'dgm:relIds': ({ attributes }, place) =>
-      addBox(readDrawn(place.links.get(attributes['r:dm'] ?? '') ?? ''), place),
+      addBox(readDrawn(place.links.get(attributes['r:dm'] ?? '')), place),
     'wp:docPr': ({ attributes: { descr } }) => (descr ? `(picture: ${descr})` : ''),
     'v:textpath': ({ attributes }) => attributes.string ?? '',
     'm:oMath': () => '(equation)',
