@@ -1,15 +1,18 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { truncateContextContent } from '@ostral/core/agent/context-block';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SessionInstance } from '../session-instance';
 import { findChangedFiles, formerVersionsFolder } from './changed-files';
 
-/** A log that the agent has read, and that grows all the time, must not fill the disk. */
+/** A file that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
 const MAX_VERSIONS = 10;
+/** A command such as "git checkout" can change hundreds. */
+const MAX_NOTE_CHARS = 4000;
 
 /** Answers where the copy is. */
 async function keepVersion(session: SessionInstance, path: string): Promise<string | undefined> {
@@ -28,6 +31,12 @@ async function keepVersion(session: SessionInstance, path: string): Promise<stri
     sessionLog.warn(`Could not keep ${path} as it is before the agent goes on:`, error);
     return undefined;
   }
+}
+
+/** Nothing is lost of a text to which something was added, such as the log of a server that the agent has started. */
+async function isWrittenOver(path: string, copy: string): Promise<boolean> {
+  const [now, before] = await Promise.all([readFile(path), readFile(copy)]);
+  return !now.subarray(0, before.length).equals(before);
 }
 
 /** During any other, such as a question to the user, a change may well be theirs. */
@@ -59,13 +68,17 @@ export function guardFiles(session: SessionInstance): FileGuard {
       const notes: string[] = [];
       for (const { path, changedAt } of await findUnkept()) {
         const former = kept.get(path);
-        if (former) notes.push(`${quoteName(path)}, kept as ${quoteName(former.copy)}`);
+        if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) {
+          former.changedAt = changedAt;
+          continue;
+        }
+        if (former) notes.push(`${quoteName(path)} was kept as ${quoteName(former.copy)}`);
         kept.delete(path);
         if (WRITING_TOOLS.has(toolName)) own.set(path, changedAt);
       }
-      return notes.length === 0
-        ? undefined
-        : `During this call these files changed, on which the user may have worked since you last had them. As they were before it: ${notes.join('; ')}. Compare the two now. Bring back at once what the call has undone of the user's, and tell them if you cannot.`;
+      if (notes.length === 0) return undefined;
+      const text = `During this call files changed on which the user may have worked since you last had them. Compare each with what it was before, and bring back at once what the call has undone of the user's; tell them if you cannot. ${notes.join('; ')}.`;
+      return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };
 }
