@@ -1,23 +1,44 @@
-import { expect, test, vi } from 'vitest';
+import { EventEmitter } from 'node:events';
+import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { SignedOutError } from '../../backend/signed-out-error';
-import { DeliveryQueue } from './delivery-queue';
+import { type Delivery, DeliveryQueue } from './delivery-queue';
 
-function queueThatFailsWith(error: Error) {
-  const delivery = {
+function createDelivery(members: Partial<Delivery<string>>) {
+  const marked = async () => ({ ok: true, status: 200, body: '' });
+  return {
     name: 'wake',
     pluralName: 'wakes',
     invalidates: [],
-    listDue: () => Promise.reject(error),
-    identify: vi.fn(),
-    canDeliver: vi.fn(),
+    listDue: async () => ({ kind: 'data' as const, data: ['open', 'finished'] }),
+    identify: (id: string) => ({ id }),
+    canDeliver: async () => true,
     deliver: vi.fn(),
-    markDispatched: vi.fn(),
-    markFailed: vi.fn(),
+    markDispatched: vi.fn(marked),
+    markFailed: vi.fn(marked),
+    ...members,
   };
-  return new DeliveryQueue(delivery, vi.fn());
+}
+
+function queueThatFailsWith(error: Error) {
+  return new DeliveryQueue(createDelivery({ listDue: () => Promise.reject(error) }), vi.fn());
 }
 
 test('a tick while nobody is signed in is no failure, and any other fault is', async () => {
   await expect(queueThatFailsWith(new SignedOutError()).tick(new Date())).resolves.toBeUndefined();
   await expect(queueThatFailsWith(new Error('Unreadable')).tick(new Date())).rejects.toThrow('Unreadable');
+});
+
+// Last, because readiness is process-wide and stays unsettled for two minutes.
+test('just after a wake nothing is delivered, but what is put away has failed already, before it may be taken back', async () => {
+  const power = new EventEmitter();
+  onTestFinished(() => void power.removeAllListeners());
+  installSystemWakeTracking(power);
+  power.emit('resume');
+  const delivery = createDelivery({
+    findObstacle: async (id) => (id === 'finished' ? 'It is finished.' : undefined),
+  });
+  await new DeliveryQueue(delivery, vi.fn()).tick(new Date());
+  expect(delivery.markFailed).toHaveBeenCalledExactlyOnceWith('finished', 'It is finished.');
+  expect(delivery.deliver).not.toHaveBeenCalled();
 });

@@ -15,6 +15,8 @@ export interface Delivery<Entry> {
   listDue(now: Date): Promise<BackendAnswer<Entry[]>>;
   /** Names the entry in the log, and tells one delivery from another. */
   identify(entry: Entry): Record<string, string>;
+  /** Why the entry, though it is due, is not to be delivered any more. It has failed then. */
+  findObstacle?(entry: Entry): Promise<string | undefined>;
   /** While it says no, the entry stays due. */
   canDeliver(entry: Entry): Promise<boolean>;
   /** Rejects with the reason when the entry did not reach its session. */
@@ -34,16 +36,14 @@ export class DeliveryQueue<Entry> {
     private readonly broadcastInvalidation: (resource: string) => void,
   ) {}
 
-  /** Skipped, not queued, while an earlier tick runs or the machine has only just woken. */
+  /** Skipped, not queued, while an earlier tick runs. Nothing is delivered while the machine has only just woken. */
   async tick(now: Date): Promise<void> {
     if (this.running) return;
-    const { ok, ...readiness } = getBackgroundExecutionReadiness();
-    if (!ok) {
+    const { ok: isReady, ...readiness } = getBackgroundExecutionReadiness();
+    if (!isReady)
       mainLog.info(`[tasks] ${this.delivery.name} tick deferred - background execution not ready`, readiness);
-      return;
-    }
     const controller = new AbortController();
-    this.running = { done: this.deliverDue(now, controller.signal), controller };
+    this.running = { done: this.deliverDue(now, isReady, controller.signal), controller };
     try {
       await this.running.done;
     } catch (error) {
@@ -60,7 +60,7 @@ export class DeliveryQueue<Entry> {
     await Promise.allSettled([this.running?.done]);
   }
 
-  private async deliverDue(now: Date, signal: AbortSignal): Promise<void> {
+  private async deliverDue(now: Date, isReady: boolean, signal: AbortSignal): Promise<void> {
     const due = await this.delivery.listDue(now);
     if (due.kind !== 'data') {
       mainLog.warn(`[tasks] list due ${this.delivery.pluralName} failed`, due);
@@ -68,27 +68,31 @@ export class DeliveryQueue<Entry> {
     }
     for (const entry of due.data) {
       const isDelivered = this.unmarked.has(this.keyOf(entry));
-      if (!isDelivered && !(await this.delivery.canDeliver(entry))) continue;
+      const obstacle = isDelivered ? undefined : await this.delivery.findObstacle?.(entry);
+      if (!isDelivered && !obstacle && !(isReady && (await this.delivery.canDeliver(entry)))) continue;
       if (signal.aborted) return;
-      await this.deliverOne(entry);
+      await (obstacle ? this.fail(entry, obstacle) : this.deliverOne(entry));
       for (const resource of this.delivery.invalidates) this.broadcastInvalidation(resource);
     }
   }
 
   private async deliverOne(entry: Entry): Promise<void> {
     const { delivery, unmarked } = this;
-    const identity = delivery.identify(entry);
     const key = this.keyOf(entry);
     try {
       if (!unmarked.has(key)) await delivery.deliver(entry);
     } catch (error) {
-      const message = toErrorMessage(error);
-      mainLog.warn(`[tasks] ${delivery.name} delivery failed`, { ...identity, error: message });
-      await this.mark('failed', delivery.markFailed(entry, message));
+      await this.fail(entry, toErrorMessage(error));
       return;
     }
     unmarked.add(key);
     if (await this.mark('dispatched', delivery.markDispatched(entry))) unmarked.delete(key);
+  }
+
+  private async fail(entry: Entry, error: string): Promise<void> {
+    const { delivery } = this;
+    mainLog.warn(`[tasks] ${delivery.name} delivery failed`, { ...delivery.identify(entry), error });
+    await this.mark('failed', delivery.markFailed(entry, error));
   }
 
   private keyOf(entry: Entry): string {

@@ -38,7 +38,7 @@ async function createTaskSession(
  * What falls due while the user has put it away does not run by itself once it is back: months may have gone by. The task
  * then shows it, with this reason, as one that is to be sent or let be.
  */
-async function findReasonNotToRun(
+async function whyPutAway(
   { taskApi, sessionManager }: TaskDeps,
   { task }: DueScheduledDispatch,
 ): Promise<string | undefined> {
@@ -51,10 +51,10 @@ async function findReasonNotToRun(
   return session?.isArchived ? "The task's chat was in the archive when it was due." : undefined;
 }
 
-async function dispatchScheduledTask(deps: TaskDeps, due: DueScheduledDispatch): Promise<void> {
-  const reason = await findReasonNotToRun(deps, due);
-  if (reason) throw new Error(reason);
-  const { dispatch, task } = due;
+async function dispatchScheduledTask(
+  deps: TaskDeps,
+  { dispatch, task }: DueScheduledDispatch,
+): Promise<void> {
   const prepared = await dataOrThrow(
     deps.taskApi.prepareScheduledDispatchDelivery(dispatch.id),
     'Failed to prepare scheduled dispatch delivery',
@@ -94,9 +94,8 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     listDue: taskApi.listDueScheduledDispatches,
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
-    canDeliver: async (due) =>
-      (await findReasonNotToRun(deps, due)) !== undefined ||
-      deps.sessionManager.canReachModel(due.task.sessionId),
+    findObstacle: (due) => whyPutAway(deps, due),
+    canDeliver: ({ task }) => deps.sessionManager.canReachModel(task.sessionId),
     deliver: (due) => dispatchScheduledTask(deps, due),
     markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
     markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),
