@@ -21,15 +21,16 @@ function changed(
   return workbookToMarkdown(Buffer.from(zipSync(parts)));
 }
 
-test('words that only a format writes tell of a debit and an answer', () => {
+test('what only a format writes makes a code, a debit and an answer', () => {
   const sheet = amounts([
     [-42, '0" CR";0" DR"'],
     [42, '0" CR";0" DR"'],
     [1, '"Yes";;"No"'],
     [0, '"Yes";;"No"'],
+    [2026007, '0000"-"000'],
   ]);
   expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toContain(
-    '| 42 DR | 42 CR | Yes | No |',
+    '| 42 DR | 42 CR | Yes | No | 2026-007 |',
   );
 });
 

@@ -18,8 +18,8 @@ const ERROR_TEXTS = new Map<unknown, string>([
   [0x2a, '#N/A'],
 ]);
 
-/** Of a code such as 01067 or "INV-0017" the cell has only the number, and its format the rest. */
-const CODE_FORMAT = /^(?:"[^"]*")?0[0 \\-]*$/;
+/** Of a code such as 01067 or "2026-017" the cell has only the number, and its format the rest. */
+const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /-])+$/;
 const ELAPSED_TIME = /\[[hms]+\]/i;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
