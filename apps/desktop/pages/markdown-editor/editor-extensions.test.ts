@@ -124,6 +124,27 @@ test('a text that ends with a table has a line below it, which is no change', as
   expect(new MarkdownExporter(text).export(editor)).toBe(`${text}\n\nThanks`);
 });
 
+test('Enter adds a row to a table, and in an empty last one leaves it', () => {
+  const table = '| DE | AR |\n| --- | --- |';
+  const editor = load(`${table}\n\nEnd`);
+  const saved = () => new MarkdownExporter('').export(editor);
+  const press = (key: string) =>
+    editor.view.someProp('handleKeyDown', (take) => take(editor.view, new KeyboardEvent('keydown', { key })));
+  editor.commands.setTextSelection(5);
+  press('Enter');
+  type(editor, 'Miete');
+  press('Tab');
+  type(editor, 'إيجار');
+  press('Enter');
+  expect(saved()).toBe(`${table}\n| Miete | إيجار |\n|  |  |\n\nEnd`);
+  press('Backspace');
+  type(editor, '!');
+  press('Enter');
+  press('Enter');
+  type(editor, 'Terms');
+  expect(saved()).toBe(`${table}\n| Miete | إيجار! |\n\nTerms\n\nEnd`);
+});
+
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {
   const editor = load('Old\r\n\r\n  ```js\r\n  a\r\n  b\r\n  ```');
   editor.view.dispatch(editor.state.tr.insertText('Not so ', 1));

@@ -1,7 +1,7 @@
-import type { JSONContent } from '@tiptap/core';
+import { type Editor, findParentNode, type JSONContent } from '@tiptap/core';
 import { Table, TableView } from '@tiptap/extension-table';
 import { Fragment, Slice } from '@tiptap/pm/model';
-import { Plugin } from '@tiptap/pm/state';
+import { Plugin, Selection } from '@tiptap/pm/state';
 import { isInTable } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 
@@ -81,6 +81,31 @@ function fitIntoText(slice: Slice, { state }: EditorView): Slice {
   return new Slice(slice.content.append(line), slice.openStart, 1);
 }
 
+const findRow = findParentNode(({ type }) => type.name === 'tableRow');
+
+/** Below the caret's, with the caret in the first cell. */
+function addRow(editor: Editor): boolean {
+  const row = findRow(editor.state.selection);
+  if (!row) return false;
+  const firstCell = row.pos + row.node.nodeSize + 3;
+  return editor.chain().addRowAfter().setTextSelection(firstCell).scrollIntoView().run();
+}
+
+/** If it has the caret, and is not the head. The caret goes to the row above or, from the last row, below the table. */
+function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): boolean {
+  const { $from, empty } = state.selection;
+  const row = findRow(state.selection);
+  if (!row || !empty || row.node.textContent) return false;
+  const index = $from.index(row.depth - 1);
+  const isLast = index === $from.node(row.depth - 1).childCount - 1;
+  if (index === 0 || (caret === 'below' && !isLast)) return false;
+  const tr = state.tr.delete(row.pos, row.pos + row.node.nodeSize);
+  if (caret === 'below') tr.insert(row.pos + 1, state.schema.node('paragraph'));
+  const place = caret === 'below' ? tr.doc.resolve(row.pos + 2) : tr.doc.resolve(row.pos);
+  view.dispatch(tr.setSelection(Selection.near(place, -1)).scrollIntoView());
+  return true;
+}
+
 export const MarkdownTable = Table.extend({
   /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
   onCreate() {
@@ -93,8 +118,15 @@ export const MarkdownTable = Table.extend({
     return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: fitIntoText } })];
   },
   addKeyboardShortcuts() {
-    // In the last cell the library would add a row, so that passing through a table changed it.
-    return { ...this.parent?.(), Tab: ({ editor }) => editor.commands.goToNextCell() };
+    const keys = this.parent?.();
+    return {
+      ...keys,
+      // In the last cell the library would add a row, so that passing through a table changed it.
+      Tab: ({ editor }) => editor.commands.goToNextCell(),
+      // Rows come and go as the items of a list do. A cell is one line of Markdown.
+      Enter: ({ editor }) => removeEmptyRow(editor, 'below') || addRow(editor),
+      Backspace: (props) => removeEmptyRow(props.editor, 'above') || (keys?.Backspace?.(props) ?? false),
+    };
   },
   markdownTokenizer: {
     name: 'table',
