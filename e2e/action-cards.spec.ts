@@ -86,7 +86,6 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   await tray.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
   await expect(page.getByText('Rejected: +15550100123')).toBeVisible();
   await expect(page.getByText('Error: No such number.')).toBeVisible();
-  await tray.getByRole('button', { name: '+15550100123' }).click();
   await expect(tray.getByRole('button', { name: 'Rejected — show full message' })).toBeVisible();
   await audit(page, 'a rejected message card', 'main');
   await page

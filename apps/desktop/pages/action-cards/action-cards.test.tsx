@@ -20,6 +20,7 @@ import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
+import { useSentCards } from './sent-cards';
 import { ActionCardTray } from './tray/action-card-tray';
 
 function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
@@ -54,6 +55,7 @@ const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('b
 let now = 0;
 const stamp = (event: Event) => Object.defineProperty(event, 'timeStamp', { value: now });
 beforeEach(() => {
+  useSentCards.setState({ placed: [] });
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   for (const type of ['click', 'keydown']) window.addEventListener(type, stamp, { capture: true });
 });
@@ -92,13 +94,16 @@ test('the shortcut opens a card and moves into it, and only there sends what it 
   shortcut();
   shortcut({ afterMs: 100, repeat: true });
   shortcut({ afterMs: 100 });
-  fireEvent.click(button('Send'));
-  expect(screen.getByDisplayValue('To two')).toBeTruthy();
+  fireEvent.click(button(/Sending/));
 
+  // Whoever presses again, since nothing seemed to happen, must not meet the next draft.
   list(second);
   await act(() => release(ok({ outcome: 'executed' })));
+  expect(button('Sent').disabled).toBe(true);
+  expect(shortcut()).toBe(false);
+  expect(screen.queryByDisplayValue('To two')).toBeNull();
+  expect(await screen.findByDisplayValue('To two', {}, { timeout: 5000 })).toBeTruthy();
   expect(runs()).toMatchObject([{ id: first.id, params: { ...first.params, message: 'Edited' } }]);
-  expect(screen.getByRole('img', { name: 'Sent' })).toBeTruthy();
   expect(screen.queryByText('elsewhere')).toBeNull();
 });
 
@@ -249,8 +254,12 @@ test('a send that fails once the user has gone on names its card until that is c
 test('a second draft of what was just sent goes out only after a confirmation', async () => {
   const from = (accountSlug: string) => card('twice', { accountSlug });
   const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));
-  for (let press = 0; press < 6; press++) shortcut();
-  await act(settle);
+  // Each next one, of the pills that are left.
+  for (const pill of [0, 0, 1]) {
+    fireEvent.click(screen.getAllByRole('button', { expanded: false })[pill]!);
+    shortcut();
+    await act(settle);
+  }
   expect(runs()).toMatchObject([{ accountSlug: 'slack' }, { accountSlug: 'slack-2' }]);
   // The second click of a double click on "Send".
   fireEvent.click(button('Send again'));
@@ -525,6 +534,7 @@ test('an undelivered iMessage is offered as a text, but not to a recipient who h
   fireEvent.click(button('Send as text'));
   await waitFor(() => expect(runs()).toMatchObject([{ params: { sendAs: 'sms' } }]));
   expect(runs()[0]?.params).not.toHaveProperty('attachments');
+  fireEvent.click(screen.getByRole('button', { expanded: false }));
   now += 1000;
   fireEvent.click(button('Send'));
   await waitFor(() => expect(runs()).toHaveLength(2));

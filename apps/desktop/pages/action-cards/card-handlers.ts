@@ -6,7 +6,6 @@ import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { routedSessionId, useLocation } from '../routes/navigation';
-import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
@@ -17,13 +16,16 @@ import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { saysTheSame } from './frame/use-shown-since';
 import type { ActionCardRenderProps } from './render-props';
+import { keepInPlace } from './sent-cards';
 
+/** Long enough to be seen, also by somebody who presses "Send" again because nothing seemed to happen. */
+const SENT_CARD_LINGER_MS = 1500;
 /** Long enough to be read after a look at the card. */
 const UNRECORDED_TOAST_MS = 10_000;
 
 /** Each tells the user of its own failure, and answers whether it succeeded, or the changed card. */
 export interface ActionCardHandlers {
-  /** Does nothing for a card that this page is sending or has sent. */
+  /** Does nothing for a card that this page is sending or has sent. Settles once a sent card has left its place. */
   onSend(card: ActionCard, overrides: CardParams, withChangedFiles?: boolean): Promise<boolean>;
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
@@ -99,16 +101,12 @@ export function isSendStarted(cardId: string): boolean {
   return pendingSend || sendResult === 'succeeded';
 }
 
-/** Lets go of a sent card's draft. One that is still listed needs it, to say that it was sent. */
-export function forgetSentCard(cardId: string): void {
-  if (!useDataStore.getState().actionCards.some(({ id }) => id === cardId)) cardDrafts.discard(cardId);
-}
-
 function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
   return {
     async onSend(card, overrides, withChangedFiles) {
       const { id, kind, accountSlug } = card;
       if (isSendStarted(id)) return false;
+      const leavePlace = keepInPlace(card);
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
@@ -130,7 +128,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       if (!isSent && !mayHaveGoneOut(send?.sendError ?? null) && lastSend?.id === id) lastSend = undefined;
       if (isSent && send.isUnrecorded) {
         appToast.warning('Sent, but not recorded yet', {
-          // By now the next card is open, which must not be taken for the sent one.
+          // Soon the next card is open, which must not be taken for the sent one.
           description:
             'Your last send went out, so do not repeat it. Ostral keeps trying to mark its card as sent.',
           duration: UNRECORDED_TOAST_MS,
@@ -138,6 +136,8 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       }
       cardDrafts.setSendResult(id, isSent ? 'succeeded' : 'failed');
       cardDrafts.setPendingSend(id, false);
+      if (isSent) await new Promise((resolve) => setTimeout(resolve, SENT_CARD_LINGER_MS));
+      leavePlace();
       return isSent;
     },
 

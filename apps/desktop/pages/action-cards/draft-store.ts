@@ -139,7 +139,7 @@ export const cardDrafts = {
     update(card.id, (draft) => ({ attachments: change(effectiveAttachments(draft, card)) })),
   adjustUploading: (cardId: string, step: number) =>
     update(cardId, ({ uploadingCount }) => ({ uploadingCount: Math.max(0, uploadingCount + step) })),
-  /** For a card that was sent or dismissed. The list only loses such a card, as it does at a change of workspace. */
+  /** For a card that was dismissed. The list only loses such a card, as it does at a change of workspace. */
   discard: (cardId: string) => update(cardId, () => EMPTY_ACTION_CARD_DRAFT),
 
   /** Lets go of the local state that a new card list has caught up with. */

@@ -6,6 +6,7 @@ import { useShallow } from 'zustand/shallow';
 import { useResource } from '../stores/data/data-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { type SessionState, useSessionStore } from '../stores/session/session-state';
+import { useSentCards, withSentCards } from './sent-cards';
 
 /**
  * Each run of the heartbeat or of an automation has a session of its own, of which only the newest is offered. So each
@@ -25,25 +26,25 @@ function shows(
   return card.sessionId === id || (starter !== undefined && drafterOf(state, card) === starter);
 }
 
-/** Those of the workspace's cards that the session shows. */
-export function useCardsShownIn(sessionId: string, cards: readonly ActionCard[]): ActionCard[] {
+/** The workspace's cards that are neither sent nor dismissed, and for a moment those that this page has sent. */
+export function useShownCards(): ActionCard[] {
+  const { data } = useResource('actionCards');
+  const { placed } = useSentCards();
+  return useMemo(() => {
+    const open = data.filter(({ status }) => OPEN_STATUSES.includes(status));
+    return withSentCards(open, placed);
+  }, [data, placed]);
+}
+
+/** Those of them that the session shows. */
+export function useSessionActionCards(sessionId: string): ActionCard[] {
+  const cards = useShownCards();
   const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
   const [run, setRun] = useState(starter ? { sessionId, starter } : undefined);
   // The user's first reply makes the session their own, but must not take away the drafts that it may be about.
   if (starter && run?.sessionId !== sessionId) setRun({ sessionId, starter });
   const shown = { id: sessionId, starter: run?.sessionId === sessionId ? run.starter : undefined };
   return useSessionStore(useShallow((state) => cards.filter((card) => shows(state, shown, card))));
-}
-
-/** Those that are neither sent nor dismissed. */
-function useOpenCards(): ActionCard[] {
-  const { data } = useResource('actionCards');
-  return useMemo(() => data.filter(({ status }) => OPEN_STATUSES.includes(status)), [data]);
-}
-
-/** The session's cards that are neither sent nor dismissed. */
-export function useSessionActionCards(sessionId: string): ActionCard[] {
-  return useCardsShownIn(sessionId, useOpenCards());
 }
 
 /** Whether the session, once opened, shows a card that is neither sent nor dismissed. */

@@ -63,9 +63,11 @@ export function recordFocusTrail(): () => void {
 
 /**
  * For a dialog that has closed. Dialogs are opened by hotkeys and by menu rows as often as by a button, so the focus
- * goes back to the latest element that is still there, unless the dialog's action has already put it somewhere.
+ * goes back to the latest element that can still have it, unless the dialog's action has already put it somewhere.
  */
 export function returnFocus(): void {
   if (document.activeElement !== document.body || keepPlace()) return;
-  (openMenu() ?? trail.findLast((element) => element.isConnected))?.focus({ preventScroll: true });
+  const canHaveIt = (element: HTMLElement) =>
+    element.isConnected && !element.matches(':disabled, [inert], [inert] *');
+  (openMenu() ?? trail.findLast(canHaveIt))?.focus({ preventScroll: true });
 }

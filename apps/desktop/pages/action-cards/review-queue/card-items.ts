@@ -1,5 +1,5 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
-import { type ActionCardStatus, OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { isRecord } from '@ostral/core/json/is-record';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
@@ -102,14 +102,12 @@ export function buildActionCardReviewItems(
   now: number,
 ): ReviewQueueItem[] {
   const taskOf = tasksBySession(tasks);
-  return cards
-    .filter(({ status }) => OPEN_STATUSES.includes(status))
-    .map((card) => {
-      const { id, sessionId } = card;
-      const sortTimestampMs = card.latestEventCreatedAt.getTime() || 0;
-      const summary = summarizeActionCardItem(card);
-      const overview = actionCardOverview(card, summary, formatRelativeTimeAgo(sortTimestampMs, now));
-      const task = taskOf.get(sessionId ?? '') ?? null;
-      return { kind: 'action-card', id, sessionId, sortTimestampMs, card, task, summary, overview };
-    });
+  return cards.map((card) => {
+    const { id, sessionId } = card;
+    const sortTimestampMs = card.latestEventCreatedAt.getTime() || 0;
+    const summary = summarizeActionCardItem(card);
+    const overview = actionCardOverview(card, summary, formatRelativeTimeAgo(sortTimestampMs, now));
+    const task = taskOf.get(sessionId ?? '') ?? null;
+    return { kind: 'action-card', id, sessionId, sortTimestampMs, card, task, summary, overview };
+  });
 }

@@ -1,11 +1,11 @@
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { useShallow } from 'zustand/react/shallow';
-import { useResource } from '../../stores/data/data-hooks';
 import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import { useSessionStore } from '../../stores/session/session-state';
 import { CollapsibleSection } from '../../ui/collapsible-section';
 import { useNow } from '../../ui/use-now';
 import { useActionCardHandlers } from '../card-handlers';
+import { useShownCards } from '../use-session-action-cards';
 import { buildTaskAttentionItems } from './attention-items';
 import { buildActionCardReviewItems } from './card-items';
 import { ReviewGroupCard } from './review-group-card';
@@ -42,7 +42,7 @@ export function ReviewQueueSection({
   const handlers = useActionCardHandlers(workspaceId);
   const chats = useSessionMetaMap();
   // What an archived chat has drafted is in no list, but a task's waits until it is sent or dismissed.
-  const cardItems = buildActionCardReviewItems(useResource('actionCards').data, tasks, useNow()).filter(
+  const cardItems = buildActionCardReviewItems(useShownCards(), tasks, useNow()).filter(
     ({ task, sessionId }) => task || !chats.get(sessionId ?? '')?.isArchived,
   );
   const attentionItems = useTaskAttentionItems(tasks);

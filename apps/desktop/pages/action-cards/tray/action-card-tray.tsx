@@ -1,13 +1,11 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
-import { memo, useEffect, useRef, useState } from 'react';
-import { bindCardHandlers, forgetSentCard, isSendStarted, useActionCardHandlers } from '../card-handlers';
+import { memo, useState } from 'react';
+import { bindCardHandlers, useActionCardHandlers } from '../card-handlers';
 import { renderActionCard } from '../render-action-card';
-import { useCardsShownIn, useSessionActionCards } from '../use-session-action-cards';
+import { useSessionActionCards } from '../use-session-action-cards';
 import { ActionCardTrayLayout } from './action-card-tray-layout';
 import { nextSendableCardId } from './tray-targets';
 import { useTrayShortcut } from './use-tray-shortcut';
-
-const SENT_CARD_LINGER_MS = 1500;
 
 interface ActionCardTrayProps {
   workspaceId: string;
@@ -24,36 +22,18 @@ export const ActionCardTray = memo(function ActionCardTray({
   const handlers = useActionCardHandlers(workspaceId);
   const cards = useSessionActionCards(sessionId);
   const [expandedId, setExpandedId] = useState<string | null>(null);
-  /** Held from the start of a send, since the list can lose the card before the send answers. */
-  const [leaving, setLeaving] = useState<ActionCard[]>([]);
-  const leavingHere = useCardsShownIn(sessionId, leaving);
   const onShortcutSendRegister = useTrayShortcut(cards, expandedId, setExpandedId);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
 
+  /** The next draft opens once the user has seen this one go. Any sooner, a second press would send it unread. */
   async function send(card: ActionCard, ...approved: [CardParams, boolean?]): Promise<void> {
-    if (isSendStarted(card.id)) return;
-    if (card.id === expandedId) setExpandedId(nextSendableCardId(cards, card.id));
-    setLeaving((held) => [...held, card]);
-    const release = () => setLeaving((held) => held.filter(({ id }) => id !== card.id));
-    if (!(await handlers.onSend(card, ...approved))) return release();
-    // Outlives the tray, because the draft has to go wherever the user is by then.
-    setTimeout(() => {
-      if (isShown.current) release();
-      forgetSentCard(card.id);
-    }, SENT_CARD_LINGER_MS);
+    const next = nextSendableCardId(cards, card.id);
+    if (await handlers.onSend(card, ...approved)) setExpandedId((id) => (id === card.id ? next : id));
   }
 
-  const shown = [...cards, ...leavingHere.filter((card) => !cards.some(({ id }) => id === card.id))];
   return (
     <ActionCardTrayLayout
-      expanded={shown.find(({ id }) => id === expandedId)}
-      minimized={shown.filter(({ id }) => id !== expandedId)}
+      expanded={cards.find(({ id }) => id === expandedId)}
+      minimized={cards.filter(({ id }) => id !== expandedId)}
       renderCard={(card, minimized) =>
         renderActionCard({
           ...bindCardHandlers(card, handlers),

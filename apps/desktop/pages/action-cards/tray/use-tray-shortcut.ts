@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { isOverlayOpen } from '../../keyboard/is-overlay-open';
 import { holdsText } from '../../keyboard/typing';
 import { useLatest } from '../../ui/use-latest';
-import { getCardDraft } from '../draft-store';
+import { isSendStarted } from '../card-handlers';
 import type { SendNow } from '../render-props';
 import { focusedActionCardId, resolveTrayShortcutTarget } from './tray-targets';
 
@@ -35,7 +35,9 @@ export function useTrayShortcut(
     if (repeat) return true;
     const question = document.querySelector('[data-is-being-answered]');
     if (question && ((!expandedId && !focusedId) || question.contains(document.activeElement))) return false;
-    const candidates = cards.filter(({ id }) => getCardDraft(id).sendResult !== 'succeeded');
+    // A second press, for a card that is on its way.
+    if (expandedId && isSendStarted(expandedId) && (focusedId ?? expandedId) === expandedId) return true;
+    const candidates = cards.filter(({ id }) => !isSendStarted(id));
     const target = resolveTrayShortcutTarget(candidates, expandedId, focusedId);
     // A card behind a dialog is not being looked at.
     if (!target || isOverlayOpen()) return false;
