@@ -1,5 +1,5 @@
 import { screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { installMainProcess } from '../../stores/main-process.fixture';
 import { render } from '../../ui/render.fixture';
 import { AutomationEditorDialog } from './automation-editor-dialog';
@@ -25,4 +25,33 @@ test('the prompt of a new automation is still there when its form has closed, un
   unmount();
   open();
   expect(prompt().value).toBe('');
+});
+
+test('a new time keeps the days that no control shows', async () => {
+  installMainProcess();
+  const onSubmit = vi.fn(() => Promise.resolve());
+  const automation = {
+    id: 'a',
+    workspaceId: 'w',
+    name: 'Count',
+    prompt: 'Count',
+    cron: '30 8 * * 1,4',
+    enabled: true,
+    createdAt: 0,
+    updatedAt: 0,
+  };
+  const { user } = render(
+    <AutomationEditorDialog
+      workspaceId="w"
+      automation={automation}
+      usedIcons={[]}
+      onSubmit={onSubmit}
+      onClose={() => {}}
+    />,
+  );
+  await user.click(screen.getByRole('combobox', { name: 'Hour' }));
+  await user.click(screen.getByRole('option', { name: '9' }));
+  expect(screen.getByText(/09:30 AM, only on Monday and Thursday/)).toBeTruthy();
+  await user.click(screen.getByRole('button', { name: 'Save changes' }));
+  expect(onSubmit).toHaveBeenCalledWith(expect.objectContaining({ cron: '30 9 * * 1,4' }));
 });

@@ -35,7 +35,7 @@ export interface AutomationFormState {
   prompt: string;
   icon: string;
   schedule: ScheduleForm;
-  /** The stored cron, which the controls may be unable to express, until one of them is changed. */
+  /** What is stored. The controls may be unable to show all of it. */
   cron: string;
   timezone: string;
   enabled: boolean;

@@ -1,4 +1,5 @@
 import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings';
+import { splitCronFields } from '@ostral/core/automations/cron-schedule';
 import {
   formatOrdinal,
   INTERVAL_HOUR_CHOICES,
@@ -8,7 +9,7 @@ import {
   twoDigits,
   WEEKDAY_NAMES,
 } from '@ostral/core/automations/schedule-form';
-import { formatTimezoneLabel } from '@ostral/core/automations/schedule-labels';
+import { formatAutomationSchedule, formatTimezoneLabel } from '@ostral/core/automations/schedule-labels';
 import { type Choice, ChoiceSelect } from '../choice-select';
 import { ScheduleWarningAlert } from '../schedule-warning-alert';
 import type { FormSectionProps } from './automation-form';
@@ -134,6 +135,15 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
     onChange({ schedule: next, cron: scheduleFormToCron(next) });
   }
 
+  /** A schedule can name days that no control shows, such as Mondays and Thursdays. A new time keeps them. */
+  function patchTime(change: Partial<ScheduleForm>) {
+    const [minute, hour, ...days] = splitCronFields(cron);
+    onChange({
+      schedule: { ...schedule, ...change },
+      cron: [change.minute ?? minute, change.hour ?? hour, ...days].join(' '),
+    });
+  }
+
   return (
     <fieldset className="flex min-w-0 flex-col gap-2">
       <legend className="mb-1.5 font-medium text-sm">Schedule ({formatTimezoneLabel(timezone)})</legend>
@@ -145,7 +155,7 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
           onChange={(frequency) => patch({ frequency })}
         />
         <ScheduleCadenceField schedule={schedule} patch={patch} />
-        <ScheduleTimeFields schedule={schedule} patch={patch} />
+        <ScheduleTimeFields schedule={schedule} patch={patchTime} />
       </div>
       {schedule.frequency === 'monthly' && schedule.dayOfMonth > 28 && (
         <p className="text-muted-foreground text-xs">
@@ -154,8 +164,8 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
       )}
       {!isExactScheduleForm(cron) && (
         <p className="text-muted-foreground text-xs">
-          These controls cannot show the custom schedule <code className="font-mono">{cron}</code>. It is kept
-          unless you change them.
+          These controls cannot show all of this schedule: {formatAutomationSchedule(cron, timezone)}. A new
+          time keeps its days.
         </p>
       )}
       {warning && <ScheduleWarningAlert {...WARNINGS[warning.code]} />}
