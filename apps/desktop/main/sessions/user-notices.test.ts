@@ -5,7 +5,7 @@ import { eventually, startSessionManager } from './session-manager.fixture';
 
 const SONNET = { name: 'Venue', model: 'claude-sonnet-4-6' };
 
-test('the user is told of a question, an answer and a failure, and of work in the background only if it leaves a draft', async () => {
+test('the user is told of a question, an answer and a failure, and of work in the background only by a reminder or a draft', async () => {
   const app = await startSessionManager();
   const told: string[] = [];
   app.manager.events.addUserNoticeListener(({ session, text }) => told.push(`${session.name}: ${text}`));
@@ -20,15 +20,22 @@ test('the user is told of a question, an answer and a failure, and of work in th
   });
   await respondToUserInput(app.manager.context, session.id, asked!.requestId, { answers: {} });
   await turn;
-  app.model.script(apiError(400, 'invalid_request_error', 'Out of order'));
+  app.model.intercept(({ raw }) =>
+    raw.includes('Add music') ? apiError(400, 'invalid_request_error', 'Out of order') : undefined,
+  );
   await app.turn(session, 'Add music');
   await eventually(() => expect(told).toHaveLength(3));
   expect(told.slice(0, 2)).toEqual(['Venue: Which city?', 'Venue: Booked.']);
 
   const hidden = { ...SONNET, hidden: true };
-  const runs = [await app.create(hidden), await app.create(hidden)] as const;
-  app.manager.connect({ actionCardService: { listDrafters: async () => [runs[1].id] } as never });
-  for (const run of runs) await app.turn(run, 'Go', { unattended: true });
-  await eventually(() => expect(told).toHaveLength(4));
-  expect(told.at(-1)).toBe('Venue: A draft waits for your approval.');
+  const automated = { ...hidden, triggeredBy: { automationId: 'a' } };
+  const heartbeat = await app.create(hidden);
+  await app.turn(heartbeat, 'Look around', { unattended: true });
+  await app.turn(await app.create(automated), 'Add music', { unattended: true });
+  app.model.script('The rent is due.');
+  await app.turn(await app.create(automated), 'Remind me', { unattended: true });
+  app.manager.connect({ actionCardService: { listDrafters: async () => [heartbeat.id] } as never });
+  await app.turn(heartbeat, 'Look again', { unattended: true });
+  await eventually(() => expect(told).toHaveLength(5));
+  expect(told.slice(3)).toEqual(['Venue: The rent is due.', 'Venue: A draft waits for your approval.']);
 });

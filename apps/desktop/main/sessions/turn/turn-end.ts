@@ -33,18 +33,21 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   else await context.transcriptConvergence.refreshAfterComplete(session);
 }
 
-/** Of work in the background, tasks aside, only a draft is worth a notification. The rest waits until the user looks. */
+/**
+ * The user has asked for what an automation answers, which may be a reminder. The heartbeat runs unasked, and a run could
+ * fail every few minutes: of these, only a draft is worth a notification, and the rest waits until the user looks.
+ */
 async function notifyOfNews({ events, services }: SessionContext, session: SessionInstance): Promise<void> {
-  if (session.hidden && !session.todoTaskId) {
+  const latest = session.entries.findLast(
+    (entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry),
+  );
+  const failure = latest && isOstralErrorEntry(latest) ? latest.message : undefined;
+  if (session.hidden && !session.todoTaskId && (failure || !session.triggeredBy)) {
     const drafters = await services.actionCardService?.listDrafters(session.workspace.id);
     if (drafters?.includes(session.id)) events.notifyUser(session, 'A draft waits for your approval.');
     return;
   }
-  const latest = session.entries.findLast(
-    (entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry),
-  );
-  if (latest)
-    events.notifyUser(session, isOstralErrorEntry(latest) ? latest.message : visibleSessionEntryText(latest));
+  if (latest) events.notifyUser(session, failure ?? visibleSessionEntryText(latest));
 }
 
 async function updateReadState(context: SessionContext, session: SessionInstance): Promise<void> {
