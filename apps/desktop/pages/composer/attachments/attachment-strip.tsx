@@ -18,11 +18,13 @@ function ImageTile({ attachment }: { attachment: FileAttachment }) {
   const { base64, mimeType, name, path } = attachment;
   // A file goes as it is when its message does. One that was dropped or pasted has no path.
   const current = useFileThumbnail(path === name ? undefined : { storedPath: path });
+  // Drawn whole, the photos of a month's receipts would stop the window for many seconds.
   const src =
     current ??
+    thumbnailOf(attachment) ??
     (base64 && !isUndrawable
       ? `data:${mimeType.startsWith('image/') ? mimeType : 'image/png'};base64,${base64}`
-      : thumbnailOf(attachment));
+      : undefined);
   return (
     <div title={name} className={`${TILE} shadow-minimal`}>
       {src ? (

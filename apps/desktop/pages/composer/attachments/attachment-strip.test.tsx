@@ -1,0 +1,24 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { installBridge } from '../../bridge-client/bridge.fixture';
+import { render } from '../../ui/render.fixture';
+import { AttachmentStrip } from './attachment-strip';
+
+test('a picture is drawn whole only where there is no small one', () => {
+  installBridge({});
+  const photo = {
+    type: 'image',
+    path: 'a.jpg',
+    name: 'a.jpg',
+    mimeType: 'image/jpeg',
+    size: 4,
+    base64: 'whole',
+  };
+  const attachments = [{ ...photo, thumbnailBase64: 'small' }, photo] as FileAttachment[];
+  render(<AttachmentStrip attachments={attachments} onRemove={() => {}} loadingCount={0} />);
+  expect(screen.getAllByRole('img').map((image) => image.getAttribute('src'))).toEqual([
+    'data:image/png;base64,small',
+    'data:image/jpeg;base64,whole',
+  ]);
+});
