@@ -118,6 +118,7 @@ test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?:
     { unreadable: 'failed' },
   ],
   ['utf-16.csv', 'text', Buffer.from(`\ufeff${csv}`, 'utf16le'), { text: csv }],
+  ["a bank's list.xls", 'office', Buffer.from(csv, 'latin1'), { text: csv }],
   [
     'letter.odt',
     'text',
@@ -168,12 +169,13 @@ test('a workbook shows dates, formulas and errors, and leaves out a million empt
       '',
       '## Q1',
       '',
-      '| Day | Sum | Rate |  |',
-      '| --- | --- | --- | --- |',
-      '| 2026-03-31 | =SUM(B3:B9) | 0.05 |  |',
-      '| 2026-03-31T12:00:00 | #DIV/0! | 36:00 |  |',
-      '| =A2+1 |  |  |  |',
-      '|  |  |  | 1 |',
+      '|  | A | B | C | XFD |',
+      '| --- | --- | --- | --- | --- |',
+      '| 1 | Day | Sum | Rate |  |',
+      '| 2 | 2026-03-31 | =SUM(B3:B9) | 5% |  |',
+      '| 3 | 2026-03-31T12:00:00 | #DIV/0! | 36:00 |  |',
+      '| 4 | =A2+1 |  |  |  |',
+      '| 1048576 |  |  |  | 1 |',
     ].join('\n'),
   );
 });
@@ -186,9 +188,15 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'xls', 'ods'] as const)(
       'Q1',
     );
     utils.book_append_sheet(book, utils.aoa_to_sheet([]), 'Empty');
-    expect(
-      await markdownOf(`Budget.${bookType.toUpperCase()}`, write(book, { type: 'buffer', bookType })),
-    ).toBe('## Q1\n\n| Name | Amount |\n| --- | --- |\n| B\\|C | 2 |\n| two lines |  |');
+    const markdown = await markdownOf(
+      `Budget.${bookType.toUpperCase()}`,
+      write(book, { type: 'buffer', bookType }),
+    );
+    expect(markdown.split('\n\n').slice(-2)).toEqual([
+      '## Q1',
+      '|  | A | B |\n| --- | --- | --- |\n| 1 | Name | Amount |\n| 3 | B\\|C | 2 |\n| 4 | two lines |  |',
+    ]);
+    expect(markdown.startsWith('Struck-out text')).toBe(['xls', 'xlsb'].includes(bookType));
   },
 );
 
@@ -206,7 +214,7 @@ test('a workbook keeps the lines through struck cells', async () => {
     ?.match(/<xf /g);
   change('xl/worksheets/sheet2.xml', /r="A3"/, `r="A3" s="${(looks?.length ?? 0) - 1}"`);
   expect(await markdownOf('Bill.xlsx', zipSync(parts))).toBe(
-    '## Rates\n\n| Item |\n| --- |\n| Courier |\n\n## Bill\n\n| Item |\n| --- |\n| Counsel |\n| ~~Hotel~~ |',
+    '## Rates\n\n|  | A |\n| --- | --- |\n| 1 | Item |\n| 2 | Courier |\n\n## Bill\n\n|  | A |\n| --- | --- |\n| 1 | Item |\n| 2 | Counsel |\n| 3 | ~~Hotel~~ |',
   );
 });
 
@@ -231,7 +239,7 @@ test('a workbook has the text in its boxes, and says that its pictures are left 
   expect((await markdownOf('Fees.xlsx', zipSync(parts))).split('\n\n')).toEqual([
     expect.stringMatching(/^Left out here: pictures\./),
     '## Sheet1',
-    '| Fee |\n| --- |',
+    '|  | A |\n| --- | --- |\n| 1 | Fee |',
     '## Text boxes',
     'Net of tax',
   ]);
@@ -246,11 +254,15 @@ test('a workbook shows the currencies and units that only formats write', async 
     [17, '"INV-"0000', 'INV-0017'],
     [8, '#,##0.00\\ _€_-', '8'],
     [1_500_000, '0.0,,"M €"', '1500000'],
-    [0.004, '0%', '0.004'],
+    [0.07, '0%', '7%'],
+    [0.004, '0%', '0.4%'],
+    [0.1 + 0.2, '0', '0.3'],
   ];
   const sheet = utils.aoa_to_sheet([['Sum'], ...formats.map(([v, z]) => [{ t: 'n', v, z }])]);
   const markdown = await markdownOf('Fees.xlsx', write(utils.book_new(sheet), { type: 'buffer' }));
-  expect(markdown.split('\n').slice(4)).toEqual(formats.map(([, , shown]) => `| ${shown} |`));
+  expect(markdown.split('\n').slice(5)).toEqual(
+    formats.map(([, , shown], row) => `| ${row + 2} | ${shown} |`),
+  );
 });
 
 test('a workbook shows codes with their zeros, comments, and what is hidden', async () => {
@@ -264,12 +276,12 @@ test('a workbook shows codes with their zeros, comments, and what is hidden', as
   const markdown = await markdownOf('Q1.xlsx', write(book, { type: 'buffer', bookType: 'xlsx' }));
   expect(markdown?.split('\n\n').slice(1)).toEqual([
     '## Q1',
-    '| Postcode | Phone (hidden column) | Sum |  |\n| --- | --- | --- | --- |\n| 01067 | 030-12 3456 | 5 | (hidden row) |',
+    '|  | A | B (hidden) | C |\n| --- | --- | --- | --- |\n| 1 | Postcode | Phone | Sum |\n| 3 (hidden) | 01067 | 030-12 3456 | 5 |',
     '### Comments',
     '- A3, Ada: Is this Dresden?',
     '## Q0',
-    '(hidden sheet)',
-    '| Old |\n| --- |',
+    '(hidden)',
+    '|  | A |\n| --- | --- |\n| 1 | Old |',
   ]);
 });
 
@@ -439,7 +451,7 @@ test('a document keeps its text and tables; a corrupt one is stored and flagged'
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
   });
   expect(await markdownOf('Letter.docx', docx)).toBe('Dear Ada\n\n| Item | Cost |\n| --- | --- |\n|  | 4 |');
-  expect(await store('office', 'Broken.docx', strToU8('not a zip'))).toMatchObject({
+  expect(await store('office', 'Broken.docx', docx.subarray(0, 99))).toMatchObject({
     conversionFailed: true,
   });
 });

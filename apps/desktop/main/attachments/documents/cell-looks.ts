@@ -11,6 +11,8 @@ export interface CellLook {
   isStruck: boolean;
   /** One that has signs for letters. */
   font: string;
+  /** Of the letters, unless they are black, grey or white. */
+  colour: string;
   /** A picture, or a text from a service. The cell itself holds an error, for old programs. */
   isRich: boolean;
 }
@@ -23,9 +25,11 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
   const fonts = within('fonts', 'font').map((font) => ({
     isStruck: STRUCK.test(font),
     font: attribute(elements(font, 'name')[0] ?? '', 'val'),
+    colour: /^..(?!(..)\1\1)(.{6})$/.exec(attribute(elements(font, 'color')[0] ?? '', 'rgb'))?.[2] ?? '',
   }));
   const looks = within('cellXfs', 'xf').map((look) => fonts[Number(attribute(look, 'fontId'))]);
-  const says = (look: (typeof looks)[number]) => look !== undefined && (look.isStruck || hasSigns(look.font));
+  const says = (look: (typeof looks)[number]) =>
+    look !== undefined && (look.isStruck || look.colour !== '' || hasSigns(look.font));
   if (shared.size < 2 && !looks.some(says)) return [];
 
   const parts = readParts(bytes, /^xl\/.*\.(?:xml|rels)$/);
@@ -36,11 +40,9 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
     const cells = read(posix.resolve('/xl', attribute(link, 'Target')).slice(1)).match(/<c\s[^>]*>/g) ?? [];
     return new Map(
       cells.flatMap((cell): [string, CellLook][] => {
-        const { isStruck = false, font = '' } = looks[Number(attribute(cell, 's'))] ?? {};
+        const look = looks[Number(attribute(cell, 's'))] ?? { isStruck: false, font: '', colour: '' };
         const isRich = attribute(cell, 'vm') !== '';
-        return isStruck || isRich || hasSigns(font)
-          ? [[attribute(cell, 'r'), { isStruck, font, isRich }]]
-          : [];
+        return isRich || says(look) ? [[attribute(cell, 'r'), { ...look, isRich }]] : [];
       }),
     );
   });

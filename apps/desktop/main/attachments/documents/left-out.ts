@@ -1,3 +1,7 @@
+/** Of a workbook. The library counts gradients twice, which gives cells the colours of others. */
+export const MISREAD_COLOURS =
+  /<gradientFill\b|<fgColor\s+indexed="(?!64")|\sfo:background-color="#(?!ffffff)/;
+
 /** What a document, a slide or a sheet can hold that its markdown does not, and how one of its parts shows it. */
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<m:oMath\b/,
@@ -8,8 +12,10 @@ const LEFT_OUT: Record<string, RegExp> = {
   'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
   'tracked deletions': /<w:(?:del|moveFrom)\b/,
   'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
+  colours: MISREAD_COLOURS,
   // Of an OpenDocument.
-  'what is hidden': /\stable:(?:visibility="(?:collapse|filter)"|display="false")/,
+  // A style for the copies of other workbooks hides them in every file of LibreOffice.
+  'what is hidden': /\stable:visibility="(?:collapse|filter)"|(?<!"ta_extref".{0,99})\stable:display="false"/,
   'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
   'which comments are resolved': /\bw15:done="1"/,
 };
@@ -25,3 +31,6 @@ export function describeLeftOut(parts: string[]): string[] {
 /** The old binary formats do not yield more, nor do they show what else there is. */
 export const TEXT_ONLY_NOTE =
   'Only the text is here. The numbers of clauses and lists, ticks, struck-out words, raised digits, tracked deletions, equations, pictures and the like are left out. Where they could matter, read the file itself.';
+
+export const BINARY_NOTE =
+  'Struck-out text, text boxes, pictures and some colours are left out. Where they could matter, read the file itself.';

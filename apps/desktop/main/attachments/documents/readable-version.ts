@@ -41,7 +41,8 @@ const CONVERTERS = new Map<string, () => Promise<Converter>>([
 
 /**
  * An office document as markdown, or a text in UTF-8. Undefined for a file that the agent reads itself. The format is
- * told by the name that the user gave. A damaged document rejects.
+ * told by the name that the user gave, unless the file is a text: the .xls of a bank is often a web page or a list, in
+ * which a spreadsheet reader makes 125 of "12,5" and a date of "3-4". A damaged document rejects.
  */
 export async function makeReadableVersion(
   bytes: Buffer,
@@ -49,12 +50,11 @@ export async function makeReadableVersion(
 ): Promise<ReadableVersion | { unreadable: UnreadableReason } | undefined> {
   if (await isPasswordProtected(bytes)) return { unreadable: 'password' };
   if (isPdf(bytes)) return undefined;
-  const extension = extname(name).toLowerCase();
-  const loadConverter = CONVERTERS.get(extension);
-  if (loadConverter && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };
-  const convert = await loadConverter?.();
-  const text = convert ? await convert(bytes) : decodeText(bytes)?.text;
+  const ownText = decodeText(bytes)?.text;
+  const convert = ownText === undefined ? await CONVERTERS.get(extname(name).toLowerCase())?.() : undefined;
+  if (convert && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };
+  const text = convert ? await convert(bytes) : ownText;
   if (text === undefined) return { unreadable: 'failed' };
   if (!text.trim()) return { unreadable: 'no_text' };
-  return { content: new TextEncoder().encode(text), ending: convert ? '.md' : `.utf-8${extension}` };
+  return { content: new TextEncoder().encode(text), ending: convert ? '.md' : '.utf-8.txt' };
 }

@@ -69,3 +69,25 @@ test('an OpenDocument shows no thousands as units, and says that it hides someth
   expect(markdown).toMatch(/^Left out here: what is hidden\./);
   expect(markdown).toContain('| 800 | 5 days |');
 });
+
+test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
+  const sheet = utils.aoa_to_sheet([['red = sold out'], ['Chair', 9], ['Lamp', 5], ['Desk', 7]]);
+  const styles = (more = ''): Parameters<typeof changed>[2] => [
+    ['xl/styles.xml', '</fonts>', '<font><color rgb="FFC00000"/></font></fonts>'],
+    [
+      'xl/styles.xml',
+      '</fills>',
+      `<fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill>${more}</fills>`,
+    ],
+    [
+      'xl/styles.xml',
+      /<cellXfs.*<\/cellXfs>/,
+      '<cellXfs><xf fontId="0" fillId="0"/><xf fontId="0" fillId="2"/><xf fontId="1" fillId="0"/></cellXfs>',
+    ],
+    ['xl/worksheets/sheet1.xml', /r="(?=A1|[AB][23]")/g, 's="1" r="'],
+    ['xl/worksheets/sheet1.xml', 'r="B4"', 's="2" r="B4"'],
+  ];
+  expect(changed(sheet, 'xlsx', styles())).toMatch(/- #FF0000: A1, A2:B3\n- letters in #C00000: B4$/);
+  const gradient = '<fill><gradientFill><stop/></gradientFill></fill>';
+  expect(changed(sheet, 'xlsx', styles(gradient))).toMatch(/^Left out here: colours\.[^#]*## Sheet1[^#]*$/);
+});

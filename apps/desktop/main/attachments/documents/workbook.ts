@@ -1,6 +1,7 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { coloursOf } from './cell-colours';
 import { type CellLook, readCellLooks, STRUCK } from './cell-looks';
-import { describeLeftOut } from './left-out';
+import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { isPacked, readParts } from './packed-parts';
@@ -32,6 +33,11 @@ function dateText(value: number, format: string, date1904: boolean): string {
   return [day, time].filter(Boolean).join('T');
 }
 
+/** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
+const exact = (value: number) => Number(value.toPrecision(15));
+/** Unless the sign is a mere word of the format, it multiplies the number. */
+const isPercentage = (format: string) => format.replace(/"[^"]*"|\\./g, '').includes('%');
+
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
 
 /**
@@ -49,8 +55,8 @@ function withUnit(value: number, show: (value: number) => string): string {
   const rounding = 0.51 / 10 ** (digits.split('.')[1]?.length ?? 0);
   const isWhole = Math.abs(Number(digits.replaceAll(',', '')) - Math.abs(value)) < rounding;
   return isWhole && lettersOf(before + after)
-    ? before + (isTold ? Math.abs(value) : value) + after
-    : String(value);
+    ? before + exact(isTold ? Math.abs(value) : value) + after
+    : String(exact(value));
 }
 
 /** A script that writes a formula stores no result, which makes the cell a stub. */
@@ -85,6 +91,8 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   if (typeof value === 'number' && typeof format === 'string') {
     if (SSF.is_date(format)) return dateText(value, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
+    // Below "Tax in %", 0.19 would be less than one.
+    if (isPercentage(format)) return `${exact(value * 100)}%`;
     return withUnit(value, (number) => shown ?? SSF.format(format, number));
   }
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
@@ -99,13 +107,13 @@ function withLink(text: string, address = ''): string {
 
 /** An agent that takes results for all there is writes them in place of the formulas. */
 const FORMULA_NOTE =
-  'Formulas are shown here by their results, and empty rows and columns are left out. To change the workbook, change the file itself and keep its formulas.';
+  'Formulas are shown here by their results. To change the workbook, change the file itself and keep its formulas.';
 
+const HIDDEN = '(hidden)';
 /** Whoever has set a filter means the rows that it leaves. */
-const HIDDEN_NOTE =
-  'What is marked "(hidden row)", "(hidden column)" or "(hidden sheet)" is not shown to the user in the workbook, as when a filter is set.';
-/** Behind all others. */
-const MARK_COLUMN = Number.POSITIVE_INFINITY;
+const HIDDEN_NOTE = `What is marked "${HIDDEN}" is not shown to the user in the workbook, as when a filter is set.`;
+const markHidden = (name: string, line: { hidden?: boolean } | undefined) =>
+  line?.hidden ? `${name} ${HIDDEN}` : name;
 
 const hidesFormula = (sheet: WorkSheet) =>
   sheet['!data']?.some((cells) => cells?.some((cell) => cell.f && hasResult(cell)));
@@ -121,13 +129,23 @@ function commentsOf(sheet: WorkSheet): string[] {
   return comments;
 }
 
-/** Only the rows and columns that hold something: one stray value can stand a million rows below the rest. */
+interface SheetSettings {
+  isHidden: boolean;
+  date1904: boolean;
+  looks?: Map<string, CellLook>;
+  tellsColours: boolean;
+}
+
+/**
+ * With the sheet's own names of rows and columns, by which users, comments and formulas speak of cells. Only those that
+ * hold something are there: one stray value can stand a million rows below the rest.
+ */
 function sheetToMarkdown(
   name: string,
   sheet: WorkSheet,
-  { isHidden, date1904, looks }: { isHidden: boolean; date1904: boolean; looks?: Map<string, CellLook> },
+  { isHidden, date1904, looks, tellsColours }: SheetSettings,
 ): string[] {
-  const rows: Map<number, string>[] = [];
+  const rows: [name: string, cells: Map<number, string>][] = [];
   const columns = new Set<number>();
   // The arrays have gaps, which forEach passes over.
   sheet['!data']?.forEach((cells, index) => {
@@ -139,61 +157,56 @@ function sheetToMarkdown(
       row.set(column, look?.isStruck ? `~~${text}~~` : text);
       columns.add(column);
     });
-    if (row.size === 0) return;
-    rows.push(row);
-    if (!sheet['!rows']?.[index]?.hidden) return;
-    row.set(MARK_COLUMN, '(hidden row)');
-    columns.add(MARK_COLUMN);
+    if (row.size > 0) rows.push([markHidden(utils.encode_row(index), sheet['!rows']?.[index]), row]);
   });
-  const header = rows[0];
-  for (const column of columns) {
-    if (!sheet['!cols']?.[column]?.hidden) continue;
-    header?.set(column, [header.get(column), '(hidden column)'].filter(Boolean).join(' '));
-  }
   const order = [...columns].sort((a, b) => a - b);
-  const table = markdownTable(rows.map((row) => order.map((column) => row.get(column))));
+  const header = order.map((column) => markHidden(utils.encode_col(column), sheet['!cols']?.[column]));
+  const lines = rows.map(([row, cells]) => [row, ...order.map((column) => cells.get(column))]);
   const comments = commentsOf(sheet);
-  if (!table && comments.length === 0) return [];
-  return [
-    `## ${name}`,
-    ...(isHidden ? ['(hidden sheet)'] : []),
-    ...(table ? [table] : []),
+  const colours = tellsColours ? coloursOf(sheet, looks) : [];
+  const content = [
+    ...(lines.length > 0 ? [markdownTable([['', ...header], ...lines])] : []),
     ...(comments.length > 0 ? ['### Comments', comments.join('\n')] : []),
+    ...(colours.length > 0 ? ['### Colours', colours.join('\n')] : []),
   ];
-}
-
-/** What lies on the sheets, such as text boxes. The library reads none of it. */
-function readDrawings(bytes: Buffer): string[] {
-  return [...readParts(bytes, /^xl\/drawings\/[^/]+\.xml$/).values()];
+  return content.length > 0 ? [`## ${name}`, ...(isHidden ? [HIDDEN] : []), ...content] : [];
 }
 
 /** One table for each sheet that has content, with the cells' values rather than their displayed text. */
 export function workbookToMarkdown(bytes: Buffer): string {
-  const [openDocument = ''] = isPacked(bytes) ? readParts(bytes, /^content\.xml$/).values() : [];
+  // The library reads no text boxes, and little of the looks.
+  const parts = isPacked(bytes)
+    ? readParts(bytes, /^(?:content\.xml|xl\/(?:workbook\.bin|styles\.xml|drawings\/[^/]+\.xml))$/)
+    : new Map<string, string>();
+  const isBinary = !isPacked(bytes) || parts.has('xl/workbook.bin');
+  const drawings = [...parts].flatMap(([path, xml]) => (path.startsWith('xl/drawings/') ? xml : []));
   const { SheetNames, Sheets, Workbook } = read(bytes, {
     type: 'buffer',
     dense: true,
     cellNF: true,
     // An OpenDocument has the shown texts, and formats that the library reads wrongly.
-    cellText: openDocument !== '',
+    cellText: parts.has('content.xml'),
     cellHTML: false,
     sheetStubs: true,
-    // Of these, only what is hidden is read.
+    // Of these, only what is hidden and the colours are read.
     cellStyles: true,
   });
-  const date1904 = Workbook?.WBProps?.date1904 === true;
-  const isHidden = (index: number) => Boolean(Workbook?.Sheets?.[index]?.Hidden);
-  const [looks, drawings] = isPacked(bytes) ? [readCellLooks(bytes), readDrawings(bytes)] : [[], []];
+  const looks = isPacked(bytes) ? readCellLooks(bytes) : [];
   const sections = SheetNames.flatMap((name, index) =>
-    sheetToMarkdown(name, Sheets[name] ?? {}, { isHidden: isHidden(index), date1904, looks: looks[index] }),
+    sheetToMarkdown(name, Sheets[name] ?? {}, {
+      isHidden: Boolean(Workbook?.Sheets?.[index]?.Hidden),
+      date1904: Workbook?.WBProps?.date1904 === true,
+      looks: looks[index],
+      tellsColours: !MISREAD_COLOURS.test(parts.get('xl/styles.xml') ?? ''),
+    }),
   );
   const boxes = drawings.map(slideText).filter(Boolean);
   if (boxes.length > 0) sections.push('## Text boxes', ...boxes);
   if (sections.length === 0) return '';
   const notes = [
-    ...describeLeftOut([...drawings, openDocument]),
+    ...(isBinary ? [BINARY_NOTE] : describeLeftOut([...parts.values()])),
     ...(Object.values(Sheets).some(hidesFormula) ? [FORMULA_NOTE] : []),
-    ...(sections.some((section) => /\(hidden (?:row|column|sheet)\)/.test(section)) ? [HIDDEN_NOTE] : []),
+    ...(sections.some((section) => section.includes(HIDDEN)) ? [HIDDEN_NOTE] : []),
   ];
   return [...notes, ...sections].join('\n\n');
 }
