@@ -5,13 +5,13 @@ import { useEffect, useMemo, useState } from 'react';
 import { CompanionPicture } from '../../heartbeat/companion/companion-picture';
 import { useResource } from '../../stores/data/data-hooks';
 import { isPlaceholder } from '../../stores/data/task-cache';
-import { useSessionStore } from '../../stores/session/session-state';
 import { cn } from '../../ui/cn';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { WithTooltip } from '../../ui/tooltip';
 import { selectTodayTasks } from '../model/section-tasks';
 import { useSectioning } from '../model/use-sectioning';
-import { taskStaging, useTaskStaging } from '../staging/task-staging-store';
+import { taskStaging } from '../staging/task-staging-store';
+import { useShownStaging } from '../staging/use-shown-staging';
 import { AgentMenuPanel } from './agent-menu-panel';
 import { askAgent, stageSuggestion } from './ask-agent';
 import { BulkOpCardStack } from './bulk-op-card-stack';
@@ -39,14 +39,13 @@ function useAgentScope(workspaceId: string, kind: string, projectId: string | un
   }, [workspaceId, kind, projectId, all, sectioning]);
 }
 
-/** The agent beside the task lists. What it has staged shows only while the bar does, and waits until then. */
+/** The agent beside the task lists. */
 export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const projectId = match.kind === 'project' ? match.projectId : undefined;
   const scope = useAgentScope(workspaceId, match.kind, projectId);
   const { data: settings } = useResource('heartbeatSettings');
   const { loaded } = useResource('tasks');
-  const isHydrated = useSessionStore((state) => state.isHydrated);
-  const staging = useTaskStaging();
+  const staging = useShownStaging(workspaceId);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const { suggestions, isLoading } = useSuggestions(scope, {
     isEnabled: loaded && (isMenuOpen || settings !== null),
@@ -58,13 +57,6 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const label = staging ? 'Discard staged changes' : `Ask ${companion?.spriteName ?? 'the agent'}`;
   const isSpriteFloating = useIsSpriteFloating();
 
-  useEffect(() => {
-    taskStaging.show(workspaceId);
-    return taskStaging.hide;
-  }, [workspaceId]);
-  useEffect(() => {
-    if (loaded && isHydrated) taskStaging.returnToPlan(workspaceId);
-  }, [loaded, isHydrated, workspaceId]);
   useEffect(() => {
     if (isSpriteFloating) setMenuOpen(false);
   }, [isSpriteFloating]);

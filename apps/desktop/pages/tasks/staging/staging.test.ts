@@ -1,14 +1,17 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
+import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { useDataStore } from '../../stores/data/data-state';
-import { heldAnswer, installMainProcess } from '../../stores/main-process.fixture';
+import { dataStore } from '../../stores/data/data-store';
+import { heldAnswer, installMainProcess, settle } from '../../stores/main-process.fixture';
 import { useSessionStore } from '../../stores/session/session-state';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
 import { applyBulkOpGroup } from './apply-bulk-ops';
 import { applyStagedGroup } from './apply-staged-group';
 import { getStaging, taskStaging, useTaskStagingStore } from './task-staging-store';
+import { useShownStaging } from './use-shown-staging';
 
 const WORKSPACE = 'one';
 
@@ -119,4 +122,22 @@ test('a plan that comes while the user looks elsewhere waits for them, also over
   taskStaging.returnToPlan(WORKSPACE);
   expect(getStaging()).toBeNull();
   expect(main.sent('session.deleteDraft').at(-1)).toEqual({ sessionId: 'ask-agent-plan:one' });
+});
+
+test('a plan outlives a start at which the tasks cannot be loaded', async () => {
+  let isDown = true;
+  installMainProcess({
+    'tasks.list': () => (isDown ? fail('provider_unavailable', 'Down') : ok([taskRecord('rent')])),
+  });
+  const plan: BulkOp = { kind: 'archive', taskIds: ['rent'] };
+  taskStaging.startFromPlan(WORKSPACE, { title: 'Tidy', subtitle: '', isMultiOp: false }, [plan]);
+  useTaskStagingStore.setState(useTaskStagingStore.getInitialState());
+  useSessionStore.setState({ isHydrated: true });
+  useDataStore.setState({ config: { tasksAlphaEnabled: true } as never });
+  dataStore.onWorkspaceChange(WORKSPACE);
+  const { result } = renderHook(() => useShownStaging(WORKSPACE));
+  await act(settle);
+  isDown = false;
+  await act(() => dataStore.invalidate('tasks'));
+  expect(result.current).toMatchObject({ ops: [plan] });
 });
