@@ -106,15 +106,19 @@ export function updateFollowUp(
   return requireFollowUp(db, id);
 }
 
-/** A follow-up ends once. Saying the same again succeeds, since the first answer may have been lost. */
+/**
+ * A follow-up ends once, but one that has failed can still be canceled, by which the user lets it be. Saying the same again
+ * succeeds, since the first answer may have been lost.
+ */
 export function endFollowUp(
   db: Database,
   id: string,
   status: 'canceled' | 'dispatched' | 'failed',
   failureMessage: string | null = null,
 ): ScheduledTaskDispatch {
-  if (requireFollowUp(db, id).status !== status) {
-    requirePendingFollowUp(db, id);
+  const { status: current } = requireFollowUp(db, id);
+  if (current !== status) {
+    if (current !== 'failed' || status !== 'canceled') requirePendingFollowUp(db, id);
     db.run(
       'UPDATE task_follow_ups SET status = ?, failure_message = ? WHERE id = ?',
       status,

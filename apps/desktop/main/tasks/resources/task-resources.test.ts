@@ -77,7 +77,7 @@ test('review items are listed newest first until they are dismissed', async () =
   expect(await list()).toMatchObject([{ title: 'One' }]);
 });
 
-test('pending follow-ups are listed from the next one on, and failed ones from the last', async () => {
+test('pending follow-ups are listed from the next one on, and failed ones from the last until the user lets them be', async () => {
   const { resources, taskApi, addTask, workspaceId } = await startTasks();
   const { id: taskId } = await addTask('Chase the invoice');
   const add = async (year: number) => {
@@ -89,7 +89,10 @@ test('pending follow-ups are listed from the next one on, and failed ones from t
   const list = async (filter?: object) =>
     dataOf(await resources.scheduledDispatches.list(fromWindow({ workspaceId, ...filter })));
   expect((await list()).map(({ instruction }) => instruction)).toEqual(['2033', '2034']);
-  expect((await list({ status: 'failed' })).map(({ instruction }) => instruction)).toEqual(['2032', '2031']);
+  const failed = await list({ status: 'failed' });
+  expect(failed.map(({ instruction }) => instruction)).toEqual(['2032', '2031']);
+  await resources.scheduledDispatches.run(fromWindow({ action: 'cancel', id: failed[0]?.id }));
+  expect(await list({ status: 'failed' })).toEqual([failed[1]]);
 });
 
 test('with the gate off, lists are empty and changes are refused', async () => {

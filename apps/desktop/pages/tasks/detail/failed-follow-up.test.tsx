@@ -1,7 +1,8 @@
 import { ok } from '@ostral/contract/envelope';
-import { screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installMainProcess } from '../../stores/main-process.fixture';
+import { useSessionStore } from '../../stores/session/session-state';
 import { render } from '../../ui/render.fixture';
 import { TaskRow } from '../row/task-row';
 import { taskRecord } from '../tasks.fixture';
@@ -19,20 +20,25 @@ const failed = (taskId: string) => ({
   failureMessage: 'Offline',
 });
 
-test("a task's failed follow-up shows with its reason, unless the session has moved on", async () => {
-  installMainProcess({
+test("a task's failed follow-up shows with its reason, to be sent or dismissed, unless the session has moved on", async () => {
+  const main = installMainProcess({
     'scheduledDispatches.list': () => ok([failed('rent'), failed('invoice'), failed('texts')]),
   });
   const later = { lastMessageAt: RUN_AT + 1 };
   render(
     <>
-      <FailedFollowUp task={taskRecord('invoice')} session={{ ...later, lastMessageRole: 'user' }} />
+      <FailedFollowUp
+        task={taskRecord('invoice')}
+        session={{ ...later, lastMessageRole: 'user' }}
+        draftId="invoice"
+      />
       <FailedFollowUp
         task={taskRecord('rent')}
         session={{ lastMessageAt: RUN_AT - 1, lastMessageRole: 'user' }}
+        draftId="rent"
       />
       {/* Its session was made for it. */}
-      <FailedFollowUp task={taskRecord('texts')} session={later} />
+      <FailedFollowUp task={taskRecord('texts')} session={later} draftId="texts" />
     </>,
   );
   const alerts = (await screen.findAllByRole('alert')).map(({ textContent }) => textContent);
@@ -40,6 +46,10 @@ test("a task's failed follow-up shows with its reason, unless the session has mo
     expect.stringMatching(/"Chase rent".*Offline/),
     expect.stringContaining('"Chase texts"'),
   ]);
+  for (const name of ['Edit and send', 'Dismiss'])
+    fireEvent.click(screen.getAllByRole('button', { name })[0]!);
+  expect(useSessionStore.getState().drafts.get('rent')?.input).toBe('Chase rent');
+  expect(main.sent('scheduledDispatches.run')).toEqual([{ action: 'cancel', id: 'rent' }]);
   render(<TaskRow task={taskRecord('rent')} />);
   expect(screen.getByRole('button', { name: 'Mark done' }).dataset.todoIndicatorState).toBe('needsReview');
 });

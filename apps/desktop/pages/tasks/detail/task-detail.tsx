@@ -146,7 +146,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
               {setback.message}
             </InfoBox>
           )}
-          <FailedFollowUp task={task} session={meta} />
+          <FailedFollowUp task={task} session={meta} draftId={meta?.id ?? task.id} />
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}
