@@ -36,7 +36,7 @@ export function releaseSession(context: SessionContext, session: SessionInstance
 }
 
 /** Whether another workspace has the session's folder, as after a user has moved or copied it there. */
-function isInOtherWorkspace({ id, workspace }: SessionInstance): boolean {
+export function isInOtherWorkspace({ id, workspace }: SessionInstance): boolean {
   return getWorkspaces().some(
     ({ rootPath }) => rootPath !== workspace.rootPath && existsSync(ostralSidecarPath(rootPath, id)),
   );

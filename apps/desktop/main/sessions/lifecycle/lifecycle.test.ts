@@ -228,3 +228,17 @@ test("what was typed into a question is in the chat's draft once the turn is sto
   );
   expect(getAllSessionDrafts()).toEqual(new Map([[session.id, 'Green']]));
 });
+
+test('what was typed in a workspace and never sent goes with it, and that of others stays', async () => {
+  const app = await startSessionManager();
+  const { id } = await app.create();
+  const own = [
+    id,
+    `${id}/request/question_1`,
+    `ask-agent:${app.workspace.id}`,
+    `add-task:${app.workspace.id}:/home:My`,
+  ];
+  for (const draftId of [...own, 'ask-agent:other', 'chat']) setSessionDraft(draftId, 'Unsent');
+  await app.manager.closeWorkspace(app.workspace);
+  expect([...getAllSessionDrafts().keys()]).toEqual(['ask-agent:other', 'chat']);
+});
