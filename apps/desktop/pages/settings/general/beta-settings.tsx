@@ -22,7 +22,7 @@ export function BetaSettings() {
         <ConfigToggle
           setting="tasksAlphaEnabled"
           label="Tasks"
-          description="Share tasks and projects with the agent. Adds Tasks to the sidebar. Follow-ups wait while it is off."
+          description="Share tasks and projects with the agent. Adds Tasks to the sidebar. Follow-ups that fall due while it is off do not run."
         />
         {showsCodeMode && (
           <ConfigToggle
