@@ -300,7 +300,10 @@ test('clauses and headings of a document, here one of Word Online, have the numb
     'word/document2.xml': `<w:document ${word}><w:body>${[
       heading('Term'),
       listed('One year.', 1),
-      listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"></w:del></w:rPr>').replace(/<w:r>.*<\/w:r>/, ''),
+      listed('Dropped.', 1, 1, '<w:rPr><w:del w:id="1"></w:del></w:rPr>').replace(
+        /<w:r>.*<\/w:r>/,
+        '<w:del w:author="Ada"><w:r><w:delText>Dropped.</w:delText></w:r></w:del>',
+      ),
       listed('Unless:', 1, 1, '<w:pPrChange w:id="2"><w:pPr><w:numPr/></w:pPr></w:pPrChange>'),
       listed('ended;', 2),
       listed('renewed.', 2),
@@ -320,10 +323,10 @@ test('clauses and headings of a document, here one of Word Online, have the numb
       '',
     )}</w:abstractNum><w:abstractNum w:abstractNumId="8">${level(0, 'decimalZero', 'Annex %1:')}</w:abstractNum><w:abstractNum w:abstractNumId="9">${level(0, 'bullet', '•')}</w:abstractNum>${[7, 8, 9].map((design, index) => `<w:num w:numId="${index + 1}"><w:abstractNumId w:val="${design}"/></w:num>`).join('')}<w:num w:numId="4"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="9"/></w:lvlOverride></w:num></w:numbering>`,
   });
-  expect((await markdownOf('Contract.docx', contract)).split('\n\n').slice(1)).toEqual([
+  expect((await markdownOf('Contract.docx', contract)).split('\n\n')).toEqual([
     '# I. Term',
     '1.1 One year.',
-    '1.2',
+    '1.2 <del by="Ada">Dropped.</del>',
     '1.3 Unless:',
     '(a) ended;',
     '(b) renewed.',
@@ -333,22 +336,6 @@ test('clauses and headings of a document, here one of Word Online, have the numb
     '-   A bullet',
     'IX. Anew',
   ]);
-});
-
-test('a document has its comments, and a sentence names what its text leaves out', async () => {
-  const word = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
-  const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-  const text = (value: string) => `<w:r><w:t>${value}</w:t></w:r>`;
-  const body = `${text('Energy is mass')}<w:r><w:commentReference w:id="0"/></w:r><m:oMath><m:r><m:t>E</m:t></m:r></m:oMath><w:del w:id="1"><w:r><w:delText>no</w:delText></w:r></w:del>`;
-  const thesis = zip({
-    'word/document.xml': `<w:document ${word} xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"><w:body><w:p>${body}</w:p></w:body></w:document>`,
-    'word/_rels/document.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="c" Type="${relationships}/comments" Target="comments.xml"/></Relationships>`,
-    'word/comments.xml': `<w:comments ${word}><w:comment w:id="0" w:initials="AL"><w:p>${text('Since when?')}</w:p></w:comment></w:comments>`,
-    'word/header1.xml': '<w:hdr><v:shape><v:textpath style="" string="DRAFT"/></v:shape></w:hdr>',
-  });
-  const markdown = await markdownOf('Thesis.docx', thesis);
-  expect(markdown).toMatch(/^Left out here: equations, watermarks and the like, tracked deletions\. /);
-  expect(markdown).toMatch(/Energy is mass.*AL1.*Comment.*AL1.*Since when\?/s);
 });
 
 test('a document shows what is raised, lowered, underlined, highlighted and hidden', async () => {
@@ -361,7 +348,7 @@ test('a document shows what is raised, lowered, underlined, highlighted and hidd
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${lines.map((line) => `<w:p>${line}</w:p>`).join('')}</w:body></w:document>`,
   });
   expect(await markdownOf('Worksheet.docx', worksheet)).toBe(
-    '10<sup>8</sup> H<sub>2</sub>\n\nShe <u>runs</u> A B<mark>C</mark>(hidden: D)',
+    '10<sup>8</sup> H<sub>2</sub>\n\nShe <u>runs</u> A B<mark color="yellow">C</mark>(hidden: D)',
   );
 });
 

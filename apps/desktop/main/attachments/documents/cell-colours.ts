@@ -26,7 +26,7 @@ export function coloursOf(sheet: WorkSheet, looks?: Map<string, CellLook>): stri
   sheet['!data']?.forEach((cells, r) => {
     cells?.forEach((cell, c) => {
       const fill: string | undefined = cell.s?.fgColor?.rgb;
-      const letters = cell.v === undefined ? '' : looks?.get(utils.encode_cell({ r, c }))?.colour;
+      const letters = cell.v === undefined || cell.l ? '' : looks?.get(utils.encode_cell({ r, c }))?.colour;
       for (const colour of [fill && `#${fill}`, letters && `letters in #${letters}`]) {
         if (!colour || colour === '#FFFFFF') continue;
         const areas = byColour.get(colour) ?? [];

@@ -42,7 +42,17 @@ test.each([
   [
     'what Google Docs highlights',
     run('now', '<w:shd w:val="clear" w:fill="ffff00"/>') + run(' or never', '<w:shd w:fill="F8F8F8"/>'),
-    '<mark>now</mark> or never',
+    '<mark color="#ffff00">now</mark> or never',
+  ],
+  [
+    'an answer in blue, but no link as such',
+    `${run('Done? ', '<w:color w:val="333333"/>')}${run('Yes', '<w:color w:val="0000FF"/>')}<w:hyperlink r:id="a">${run('terms', '<w:color w:val="1155cc"/><w:u w:val="single"/>')}</w:hyperlink>`,
+    'Done? <font color="#0000FF">Yes</font>[terms](https://example.org/)',
+  ],
+  [
+    'an equation on one line',
+    '<m:oMath><m:f><m:num><m:r><m:t>a+b</m:t></m:r></m:num><m:den><m:rad><m:deg/><m:e><m:r><m:t>2</m:t></m:r></m:e></m:rad></m:den></m:f><m:nary><m:naryPr><m:chr m:val="∑"/></m:naryPr><m:sub><m:r><m:t>i</m:t></m:r></m:sub><m:sup/><m:e><m:sSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:e></m:nary></m:oMath>',
+    '(a+b)/(√2)∑_i x^2',
   ],
   ['a look that a style gives', run('10') + run('8', '<w:rStyle w:val="Power"/>'), '10<sup>8</sup>'],
   [
@@ -88,27 +98,58 @@ test.each([
   );
 });
 
-test('a document has its notes, also those on what is deleted', () => {
+test('a document has its notes, and tells who changed what, and which words a comment is about', () => {
   const reference = (kind: string, id: number) => `<w:r><w:${kind}Reference w:id="${id}"/></w:r>`;
   const notes = (kind: string, texts: string[], author = '') =>
     `<w:${kind}s ${WORD}>${texts.map((text, id) => `<w:${kind} w:id="${id}" ${author}>${paragraph(run(text))}</w:${kind}>`).join('')}</w:${kind}s>`;
   const text = `${run('Fee')}${reference('footnote', 1)}${reference('footnote', 0)}${reference('endnote', 0)}`;
-  const deleted = `<w:del><w:r><w:delText> 5%</w:delText></w:r>${reference('comment', 0)}</w:del>`;
+  const deleted = `<w:commentRangeStart w:id="0"/><w:del w:author="Bob"><w:r><w:delText> 5%</w:delText></w:r></w:del><w:commentRangeEnd w:id="0"/>${reference('comment', 0)}<w:ins w:author="Ada">${run('6%')}</w:ins>`;
   const markdown = read(paragraph(text + deleted), {
     'word/footnotes.xml': notes('footnote', ['Gross', 'Net']),
     'word/endnotes.xml': notes('endnote', ['Last']),
     'word/comments.xml': notes('comment', ['Why?'], 'w:initials="AL" w:author="Ada"'),
   });
-  expect(markdown.split('\n\n').slice(1)).toEqual([
-    'Fee[^1][^2][^e1][AL1]',
+  expect(markdown.split('\n\n')).toEqual([
+    'Fee[^1][^2][^e1]<del by="Bob"> 5%</del>[comment 1]<ins by="Ada">6%</ins>',
     '## Footnotes',
     '[^1]: Net',
     '[^2]: Gross',
     '## Endnotes',
     '[^e1]: Last',
     '## Comments',
-    '[AL1] Ada: Why?',
+    '[comment 1] Ada on "5%": Why?',
   ]);
+});
+
+test('a document has the headers and footers that its pages show', () => {
+  const edges = ['first', 'default', 'even'].map(
+    (type) => `<w:headerReference w:type="${type}" r:id="${type}"/>`,
+  );
+  const links = ['first', 'default', 'even', 'foot', 'number'].map(
+    (id) => `<Relationship Id="${id}" Target="${id}.xml"/>`,
+  );
+  const edge = (kind: string, text: string) => `<w:${kind} ${WORD}>${paragraph(run(text))}</w:${kind}>`;
+  const invoice = (more: string) =>
+    read(
+      `${paragraph(run('Dear Ada'))}<w:sectPr>${edges.join('')}<w:footerReference r:id="foot"/><w:footerReference r:id="number"/>${more}</w:sectPr>`,
+      {
+        'word/_rels/document.xml.rels': `<Relationships>${links.join('')}</Relationships>`,
+        'word/first.xml': edge('hdr', 'Invoice 7'),
+        'word/default.xml': edge('hdr', '</w:t><w:pict><v:textpath string="DRAFT"/></w:pict><w:t>'),
+        'word/even.xml': edge('hdr', 'Company name'),
+        'word/foot.xml': edge('ftr', 'IBAN'),
+        'word/number.xml': edge('ftr', '- 1 -'),
+      },
+    ).split('\n\n');
+  expect(invoice('<w:titlePg/>')).toEqual([
+    'Dear Ada',
+    '## Headers',
+    'Invoice 7',
+    'DRAFT',
+    '## Footers',
+    'IBAN',
+  ]);
+  expect(invoice('')).toEqual(['Dear Ada', '## Headers', 'DRAFT', '## Footers', 'IBAN']);
 });
 
 test('a document counts as its language does, and keeps ticks that are bullets', () => {
@@ -131,17 +172,18 @@ test('a document counts as its language does, and keeps ticks that are bullets',
   );
 });
 
-test('a document shows what a style strikes out, no deleted rows, and cells in their columns', () => {
+test('a document shows what a style strikes out, cells in their columns and colours, and tables within them', () => {
   const row = (properties: string, ...cells: string[]) =>
-    `<w:tr><w:trPr>${properties}</w:trPr>${cells.map((cell) => `<w:tc>${paragraph(run(cell))}</w:tc>`).join('')}</w:tr>`;
-  const table = `<w:tbl>${row('', 'Item', 'Fee')}${row('<w:del/>', 'Hotel', '9')}${row('<w:gridBefore w:val="1"/>', '4')}</w:tbl>`;
+    `<w:tr><w:trPr>${properties}</w:trPr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
+  const text = (words: string) => paragraph(run(words));
+  const red = '<w:tcPr><w:shd w:fill="FF0000"/></w:tcPr>';
+  const inner = `<w:tbl>${row('', text('Net'), text('Tax'))}</w:tbl>`;
+  const table = `<w:tbl>${row('', text('Item'), red + text('Fee'))}${row('<w:gridBefore w:val="1"/>', inner)}</w:tbl>`;
   expect(
-    read(paragraph(run('Old clause'), '<w:pStyle w:val="GoneToo"/>') + table, {
-      'word/styles.xml': styles,
-    })
-      .split('\n')
-      .slice(2),
-  ).toEqual(['~~Old clause~~', '', '| Item | Fee |', '| --- | --- |', '|  | 4 |']);
+    read(paragraph(run('Old clause'), '<w:pStyle w:val="GoneToo"/>') + table, { 'word/styles.xml': styles }),
+  ).toBe(
+    '~~Old clause~~\n\n| Item | Fee (cell: #FF0000) |\n| --- | --- |\n|  | (table 1) |\n\n(table 1)\n\n| Net | Tax |\n| --- | --- |',
+  );
 });
 
 test('a document may have prefixes of its own, but not break off', () => {

@@ -4,14 +4,10 @@ export const MISREAD_COLOURS =
 
 /** What a document, a slide or a sheet can hold that its markdown does not, and how one of its parts shows it. */
 const LEFT_OUT: Record<string, RegExp> = {
-  equations: /<m:oMath\b/,
+  equations: /<a14:m\b/,
   'embedded documents': /<w:altChunk\b/,
   pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|draw:image|draw:object)\b/,
   'the looks of charts and diagrams': /<(?:c:chart|cx:chart|dgm:relIds)\b/,
-  'watermarks and the like': /<w:hdr\b.*<v:textpath\s[^>]*\bstring=/s,
-  'headers and footers': /<w:(?:hdr|ftr)\b.*<w:t[ >]/s,
-  'tracked deletions': /<w:(?:del|moveFrom)\b/,
-  'the marks of tracked insertions': /<w:(?:ins|moveTo)\b/,
   colours: MISREAD_COLOURS,
   // Of an OpenDocument.
   // A style for the copies of other workbooks hides them in every file of LibreOffice.

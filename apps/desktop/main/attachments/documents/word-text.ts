@@ -1,35 +1,12 @@
+import { EQUATION_FORMS } from './equation-text';
 import { markdownTable } from './markdown-table';
-import { MARKS } from './marked-text';
 import { createNumbering } from './paragraph-numbers';
 import { tickOf, withSigns } from './symbol-fonts';
+import { colourIn, joinPieces, marksOf, type Piece } from './word-looks';
 import { readWordStyles } from './word-styles';
 import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
 
-type Mark = (text: string) => string;
-
-/** What each property of a text makes of it. */
-const LOOKS: [property: string, mark: Mark, isShown?: (attributes: XmlElement['attributes']) => boolean][] = [
-  ['w:b', (text) => `**${text}**`],
-  ['w:i', (text) => `_${text}_`],
-  ['w:vertAlign', MARKS.sup, (attributes) => attributes['w:val'] === 'superscript'],
-  ['w:vertAlign', MARKS.sub, (attributes) => attributes['w:val'] === 'subscript'],
-  ['w:u', MARKS.u],
-  ['w:highlight', MARKS.mark],
-  // Google Docs highlights with a shade. One of grey or white comes with what was copied from a page.
-  ['w:shd', MARKS.mark, (attributes) => !/^(?:auto|(..)\1\1)?$/i.test(attributes['w:fill'] ?? '')],
-  ['w:strike', MARKS.s],
-  ['w:dstrike', MARKS.s],
-  // Word does not show such a text.
-  ['w:vanish', (text) => `(hidden: ${text})`],
-];
-/** All that a whole paragraph takes from its style. A heading is bold as it is. */
-const PARAGRAPH_LOOKS = ['w:strike', 'w:dstrike', 'w:vanish'];
-/** Of links and notes, which are shown as such. */
-const LINK_STYLE = /link|reference|anchor/i;
 const HEADING_STYLE = /^heading ?([1-6]?)$/i;
-
-const isSame = (marks: Mark[], others: Mark[]) =>
-  marks.length === others.length && marks.every((mark, place) => mark === others[place]);
 
 interface Field {
   code: string;
@@ -43,11 +20,14 @@ interface Place {
   /** The addresses of links, by their names in this part of the document. */
   links: Map<string, string>;
   paragraphStyle?: string;
+  isLink?: boolean;
   font?: string;
   /** That the paragraph has begun, and not ended. */
   fields: Field[];
   /** What stands in boxes that are fastened to the paragraph. */
   boxes: string[];
+  /** The tables within the cells of another. */
+  inner?: string[];
 }
 
 type Reader = (element: XmlElement, place: Place) => string;
@@ -85,46 +65,35 @@ function addBox(text: string, { boxes }: Place): string {
 }
 
 /**
- * Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note, and `readDrawn` what
- * a chart or a diagram says.
+ * Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note or a
+ * comment on some words, and `readDrawn` what a chart or a diagram says.
  */
 export function createWordReader(
   styleSheet: XmlElement | undefined,
   numbering: XmlElement | undefined,
-  refer: (reference: XmlElement) => string,
+  refer: (reference: XmlElement, words?: string) => string,
   readDrawn: (path: string | undefined) => string,
 ) {
   const styles = readWordStyles(styleSheet);
   const listMarkOf = createNumbering(numbering, styles);
 
-  function marksOf(run: XmlElement, { paragraphStyle }: Place): Mark[] {
-    const runStyle = valueAt(run, 'w:rPr', 'w:rStyle');
-    return LOOKS.flatMap(([name, mark, isShown = () => true]) => {
-      const inStyle = (id: string | undefined) => styles.find(id, (style) => find(style, 'w:rPr', name));
-      const property =
-        find(run, 'w:rPr', name) ??
-        (LINK_STYLE.test(styles.nameOf(runStyle)) ? undefined : inStyle(runStyle)) ??
-        (PARAGRAPH_LOOKS.includes(name) ? inStyle(paragraphStyle) : undefined);
-      return property && isOn(property) && isShown(property.attributes) ? mark : [];
-    });
+  /** The words that each comment is about, by its id, as far as they are read. */
+  const commented = new Map<string, string>();
+  const open = new Set<string>();
+  function addToCommented(text: string) {
+    for (const id of open) commented.set(id, (commented.get(id) ?? '') + text);
   }
 
   function readChildren(element: XmlElement, place: Place): string {
-    // Word cuts a text into runs anywhere, also within a word.
-    const pieces: { text: string; marks: Mark[] }[] = [];
-    for (const child of childElements(element)) {
+    const pieces = childElements(element).flatMap((child): Piece | [] => {
       const text = read(child, place);
-      if (!text) continue;
-      const marks = child.name === 'w:r' ? marksOf(child, place) : [];
-      const last = pieces.at(-1);
-      if (last && isSame(last.marks, marks)) last.text += text;
-      else pieces.push({ text, marks });
-    }
-    const markWords = (text: string, mark: Mark) => text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
-    return pieces.map(({ text, marks }) => marks.reduce(markWords, text)).join('');
+      return text ? { text, marks: child.name === 'w:r' ? marksOf(child, styles, place) : [] } : [];
+    });
+    return joinPieces(pieces);
   }
 
   function readParagraph(paragraph: XmlElement, { links }: Place): string {
+    addToCommented(' ');
     const properties = find(paragraph, 'w:pPr');
     const paragraphStyle = valueAt(properties, 'w:pStyle');
     const listMark = listMarkOf(properties);
@@ -141,25 +110,37 @@ export function createWordReader(
   }
 
   function readTable(table: XmlElement, place: Place): string {
-    const rows = findAll(table, 'w:tr').flatMap((row) => {
+    const inner: string[] = [];
+    const rows = findAll(table, 'w:tr').map((row) => {
       const before = Number(valueAt(row, 'w:trPr', 'w:gridBefore') ?? 0);
       const cells = findAll(row, 'w:tc').flatMap((cell) => {
         const properties = find(cell, 'w:tcPr');
-        const text = readChildren(cell, place)
+        const colour = colourIn(find(properties, 'w:shd')?.attributes['w:fill']);
+        const text = readChildren(cell, { ...place, inner })
           .trim()
           .replace(/\s*\n\s*/g, ' ');
         const above = find(properties, 'w:vMerge');
         // A merged cell stands in the first of its places.
         const isBelow = above && above.attributes['w:val'] !== 'restart';
         return [
-          isBelow ? '' : text,
+          isBelow ? '' : [text, colour && `(cell: ${colour})`].filter(Boolean).join(' '),
           ...Array<string>(Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1).fill(''),
         ];
       });
-      return find(row, 'w:trPr', 'w:del') ? [] : [[...Array<string>(before).fill(''), ...cells]];
+      return [...Array<string>(before).fill(''), ...cells];
     });
-    return rows.flat().some(Boolean) ? `\n\n${markdownTable(rows)}\n\n` : '';
+    const text = rows.flat().some(Boolean) ? `\n\n${markdownTable(rows)}\n\n` : '';
+    const all = [text, ...inner.map((each, index) => `\n\n(table ${index + 1})${each}`)].join('');
+    if (!place.inner || !all) return all;
+    return `(table ${place.inner.push(all)})`;
   }
+
+  const changed =
+    (mark: 'ins' | 'del'): Reader =>
+    (change, place) => {
+      const text = readChildren(change, place);
+      return text && `<${mark} by="${change.attributes['w:author'] ?? ''}">${text}</${mark}>`;
+    };
 
   /** What becomes of an element. Of one that is not here, the text is kept. */
   const READERS: Record<string, Reader> = {
@@ -168,9 +149,10 @@ export function createWordReader(
     'w:r': (run, place) =>
       readChildren(run, { ...place, font: find(run, 'w:rPr', 'w:rFonts')?.attributes['w:ascii'] }),
 
-    // What a tracked change has taken away, but not what was said about it.
-    'w:del': (deletion) => findAll(deletion, 'w:commentReference').map(refer).join(''),
-    'w:moveFrom': () => '',
+    'w:del': changed('del'),
+    'w:moveFrom': changed('del'),
+    'w:ins': changed('ins'),
+    'w:moveTo': changed('ins'),
     // Has tabs that are none of the text.
     'w:pPr': () => '',
 
@@ -191,7 +173,7 @@ export function createWordReader(
     },
 
     'w:hyperlink': (link, place) => {
-      const text = readChildren(link, place);
+      const text = readChildren(link, { ...place, isLink: true });
       const address = place.links.get(link.attributes['r:id'] ?? '');
       const { 'w:anchor': anchor } = link.attributes;
       return text && address ? `[${text}](${address}${anchor ? `#${anchor}` : ''})` : text;
@@ -208,9 +190,17 @@ export function createWordReader(
       return box ? text.replace(/\p{So}|$/u, tick(find(box, 'w14:checked'))) : text;
     },
 
-    'w:footnoteReference': refer,
-    'w:endnoteReference': refer,
-    'w:commentReference': refer,
+    'w:footnoteReference': (note) => refer(note),
+    'w:endnoteReference': (note) => refer(note),
+    'w:commentRangeStart': ({ attributes: { 'w:id': id = '' } }) => {
+      open.add(id);
+      return '';
+    },
+    'w:commentRangeEnd': ({ attributes: { 'w:id': id = '' } }) => {
+      open.delete(id);
+      return '';
+    },
+    'w:commentReference': (reference) => refer(reference, commented.get(reference.attributes['w:id'] ?? '')),
 
     'w:txbxContent': (box, place) => addBox(readChildren(box, place), place),
     // The same in several forms, the newest first. In any of them it can be a picture.
@@ -224,17 +214,24 @@ export function createWordReader(
       addBox(readDrawn(place.links.get(attributes['r:dm'] ?? '')), place),
     'wp:docPr': ({ attributes: { descr } }) => (descr ? `(picture: ${descr})` : ''),
     'v:textpath': ({ attributes }) => attributes.string ?? '',
-    'm:oMath': () => '(equation)',
     'w:altChunk': () => '\n\n(embedded document)\n\n',
   };
 
   function read(element: XmlElement, place: Place): string {
     const reader = READERS[element.name];
     if (reader) return reader(element, place);
-    if (!element.name.endsWith(':t')) return readChildren(element, place);
+    const equation = EQUATION_FORMS[element.name];
+    if (equation) {
+      const partOf = (name: string) =>
+        childElements(element).flatMap((part) => (part.name === name ? readChildren(part, place) : []));
+      return equation((name) => partOf(name).join(', '), element);
+    }
+    if (!/:(?:t|delText)$/.test(element.name)) return readChildren(element, place);
     // A field within the code of another gives only that its result.
-    const isCode = place.fields.slice(0, -1).some(({ hasResult }) => !hasResult);
-    return isCode ? '' : withSigns(element.children.join(''), place.font);
+    if (place.fields.slice(0, -1).some(({ hasResult }) => !hasResult)) return '';
+    const text = withSigns(element.children.join(''), place.font);
+    addToCommented(text);
+    return text;
   }
 
   return (part: XmlElement, links: Map<string, string>) =>
