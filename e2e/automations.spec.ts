@@ -48,7 +48,7 @@ test('an automation is created, run, renamed and deleted', async ({ signedIn: { 
   writeFileSync(file, readFileSync(file, 'utf8').replace('0 21 1 * *', custom));
   await page.reload();
   await press(page, /^Automations/);
-  await list.getByRole('button', { name: custom }).click();
+  await list.getByRole('button', { name: /only in June/ }).click();
   await press(page, 'Edit');
   await page.getByLabel('Name', { exact: true }).fill('Yearly report');
   await press(page, 'Save changes');

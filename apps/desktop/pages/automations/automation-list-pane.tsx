@@ -1,5 +1,6 @@
 import type { Automation } from '@ostral/core/automations/automation';
-import { formatShortSchedule } from '@ostral/core/automations/schedule-form';
+import { formatShortSchedule, isExactScheduleForm } from '@ostral/core/automations/schedule-form';
+import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import { useState } from 'react';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
@@ -8,8 +9,14 @@ import { Skeleton } from '../ui/skeleton';
 import { showAutomation } from './automation-actions';
 import { AutomationIcon } from './automation-icon';
 
+/** Only a schedule that cannot be read stands as it was written. */
+function describeSchedule({ cron, timezone }: Automation): string {
+  const isShort = isExactScheduleForm(cron) || getScheduleProblem(cron, timezone) !== undefined;
+  return isShort ? formatShortSchedule(cron) : formatAutomationSchedule(cron, timezone);
+}
+
 function AutomationListRow({ automation, selected }: { automation: Automation; selected: boolean }) {
-  const { id, icon, name, enabled, cron } = automation;
+  const { id, icon, name, enabled } = automation;
   return (
     <button
       type="button"
@@ -42,7 +49,7 @@ function AutomationListRow({ automation, selected }: { automation: Automation; s
           />
           <span>{enabled ? 'Active' : 'Paused'}</span>
           <span aria-hidden>·</span>
-          <span className="truncate">{formatShortSchedule(cron)}</span>
+          <span className="truncate">{describeSchedule(automation)}</span>
         </span>
       </span>
     </button>
