@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startLoopbackApp } from '@ostral/testkit/connected-app';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
@@ -193,6 +193,41 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   await turnEnded(chat);
   // The local backend routes nothing, so it has nothing to say about why this message was not routed.
   await expect(chat.locator('[data-model-routing-badge]')).toHaveCount(0);
+});
+
+test('after a crash an unsent message has its words and its files, and goes with them as they are then', async ({
+  driver,
+  model,
+}) => {
+  const { app, page } = await signIn(driver.launch(), model.url);
+  await page.getByRole('button', { name: 'New Session' }).first().click();
+  await page.getByText('Work in Folder').waitFor();
+  const picked = ['changed.csv', 'deleted.csv'].map((name) => join(driver.home, name));
+  for (const path of picked) writeFileSync(path, 'as chosen');
+  await app.answerNextDialog(picked);
+  await page.getByTestId('attach-button').click();
+  await drop(page, 'dropped.csv', [...Buffer.from('as dropped')]);
+  await expect(page.getByTestId('attach-button')).toHaveText('3 files');
+  // Without a pause.
+  for (let word = 0; word < 20; word++) await page.keyboard.type('and on ', { delay: 20 });
+  await app.kill();
+  writeFileSync(picked[0]!, 'corrected');
+  rmSync(picked[1]!);
+
+  const later = await driver.launch().window();
+  await later.locator('[data-session-id]').first().click();
+  await expect(inputOf(later)).toContainText('and on and on and on');
+  await expect(later.getByTestId('attach-button')).toHaveText('3 files');
+  await inputOf(later).press('Enter');
+  await expect.poll(() => model.turns.length).toBe(1);
+  const stored = [...(model.turns[0]?.raw ?? '').matchAll(/Stored at: ([^\]]+\.csv)\]/g)].map(
+    ([, path]) => path!,
+  );
+  const texts = new Set(stored.map((path) => readFileSync(path, 'utf8')));
+  expect(texts).toEqual(new Set(['corrected', 'as chosen', 'as dropped']));
+  await expect
+    .poll(() => readFileSync(join(driver.configDir, 'draft-files', 'index.json'), 'utf8').trim())
+    .toBe('{}');
 });
 
 test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }, driver, model }) => {

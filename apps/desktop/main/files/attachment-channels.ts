@@ -9,6 +9,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { readCurrentFile } from '../attachments/current-file';
+import { attachmentSchema, withKeptContent } from '../attachments/draft-file';
 import { findOwnFile } from '../attachments/own-file';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
@@ -17,15 +18,6 @@ import { listSessionFiles } from './list-workspace-files';
 import { resolvePickedFile, toPickedFiles } from './picked-files';
 
 const text = z.string();
-const attachmentSchema = z.object({
-  type: z.enum(['image', 'pdf', 'office', 'text']),
-  name: text,
-  path: text.optional(),
-  mimeType: text,
-  size: z.number().nonnegative(),
-  base64: text.optional(),
-  text: text.optional(),
-});
 
 async function readPickedAttachment(
   thumbnails: ThumbnailsFacet,
@@ -88,7 +80,7 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
         deps.host.app,
         workspaceRootPath,
         text.parse(sessionId),
-        (await readCurrentFile(attachment.path)) ?? attachment,
+        (await readCurrentFile(attachment.path)) ?? (await withKeptContent(attachment)),
       );
     } catch (error) {
       ipcLog.error('storeAttachment error:', toErrorMessage(error));

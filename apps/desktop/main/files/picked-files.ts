@@ -8,7 +8,7 @@ const MAX_TRACKED_PICKS = 4096;
 /** Real paths by handle, oldest first. A handle proves that the user chose the file, wherever it lies. */
 const picks = new Map<string, string>();
 
-function registerPickedFile(path: string): string {
+export function registerPickedFile(path: string): string {
   const handle = randomUUID();
   picks.set(handle, path);
   for (const oldest of picks.keys()) {

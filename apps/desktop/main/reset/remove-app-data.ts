@@ -9,6 +9,7 @@ const APP_DATA = [
   'chrome-profile',
   'config.json',
   'credentials.enc',
+  'draft-files',
   'drafts.json',
   'edited-cards.json',
   'mcp.json',

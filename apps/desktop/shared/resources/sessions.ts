@@ -1,3 +1,4 @@
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
 import type { SessionCommand, SessionCommandResult } from '@ostral/core/sessions/session-command';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
@@ -9,6 +10,8 @@ export interface SessionHydrationPayload {
   sessions: SessionListItem[];
   /** Composer drafts by session id. */
   drafts: Record<string, string>;
+  /** The files on them. */
+  draftFiles?: Record<string, FileAttachment[]>;
 }
 
 export interface FetchedSession extends SessionSnapshot {

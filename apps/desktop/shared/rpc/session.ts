@@ -92,6 +92,8 @@ export interface SessionRpc {
   /** Refuses an empty text: delete the draft instead. */
   'session.setDraft': { params: Session & { text: string }; result: null };
   'session.deleteDraft': { params: Session; result: null };
+  /** All files on the unsent message. One that is `keptAs` needs no content. Answers what each is kept as. */
+  'session.setDraftFiles': { params: Session & { files: FileAttachment[] }; result: string[] };
 
   'session.getUsageStats': { params: void; result: UsageStats };
   /** The first answer comes at once. One that `goesOn` waits until more texts have been read. */

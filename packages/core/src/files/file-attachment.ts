@@ -17,6 +17,8 @@ export interface FileAttachment {
   text?: string;
   /** A 200 by 200 PNG preview. */
   thumbnailBase64?: string;
+  /** Under what name the main process keeps the content, for an unsent message of an earlier run. */
+  keptAs?: string;
 }
 
 export const FILE_ATTACHMENT_LIMITS = {

@@ -1,4 +1,5 @@
 import type { AgentUsage } from '../agent/agent-event';
+import type { FileAttachment } from '../files/file-attachment';
 import type { WorkflowCard } from '../tools/workflow-cards';
 import type { EntriesChange } from '../transcript/entries-change';
 import type { SessionEntry } from '../transcript/session-entry';
@@ -42,6 +43,7 @@ export type SessionUpdatePatch =
   | { kind: 'connection_binding'; connectionBinding: SessionBinding }
   /** The composer's unsent text, as a window has just saved it. */
   | { kind: 'draft'; text: string }
+  | { kind: 'draft_files'; files: FileAttachment[] }
   | { kind: 'share_status'; sharedUrl: string | null; sharedId: string | null }
   | { kind: 'pending_auth_requests'; requests: AuthElicitationView[] }
   | { kind: 'pending_workflow_picker'; cards: WorkflowCard[] | null }

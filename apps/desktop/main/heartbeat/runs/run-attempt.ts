@@ -4,6 +4,7 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { HEARTBEAT_SESSION_LABEL, isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
@@ -50,14 +51,14 @@ async function retireEarlierRuns(
   briefingId?: string,
 ): Promise<void> {
   try {
-    const drafts = getAllSessionDrafts();
+    const begun = new Set([...getAllSessionDrafts().keys(), ...Object.keys(getAllDraftFiles())]);
     for (const session of context.sessions.list()) {
       const isEarlierRun = session.workspace.id === workspaceId && isHeartbeatSession(session);
       if (!isEarlierRun || session.id === briefingId) continue;
       // Only a run that gave an answer has a description.
       const isSuperseded = briefingId ? !(await tellsOfAwaitedReply(context, session)) : !session.description;
       if (isSuperseded) await markSessionRead(context, session.id);
-      if (drafts.has(session.id)) adoptSession(context, session);
+      if (begun.has(session.id)) adoptSession(context, session);
     }
   } catch (error) {
     mainLog.warn('HeartbeatService: failed to retire the earlier runs', error);

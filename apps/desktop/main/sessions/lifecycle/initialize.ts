@@ -1,4 +1,5 @@
 import { migrateOrphanedDefaultConnections } from '@ostral/shared/config/llm-connections';
+import { restoreDraftFiles } from '../../attachments/draft-file';
 import { migrateOpusEffortDowngradeIfNeeded } from '../../config-migrations/opus-effort-downgrade';
 import { createConfigMigrations, runConfigMigrations } from '../../config-migrations/run-config-migrations';
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
@@ -37,6 +38,9 @@ export async function initialize(context: SessionContext): Promise<void> {
   );
   await loadSessions(context);
   returnAnswers(context);
+  await restoreDraftFiles().catch((error: unknown) =>
+    log.warn('Failed to clear away the files of sent messages:', error),
+  );
   migrateAutomationSessionsHidden(context);
   context.stopIdleEngineWatch = watchIdleEngines(context);
 }

@@ -3,6 +3,7 @@ import { chatOfDraft } from '@ostral/core/sessions/answer-draft';
 import type { SessionListItem, SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -27,7 +28,14 @@ export function getSessionHydrationPayload(
     const chat = context.sessions.get(chatOfDraft(id));
     return text && (!chat || chat.workspace.id === workspaceId);
   });
-  return { sessions: getSessions(context, workspaceId), drafts: Object.fromEntries(drafts) };
+  const draftFiles = Object.entries(getAllDraftFiles()).filter(
+    ([id]) => context.sessions.get(id)?.workspace.id === workspaceId,
+  );
+  return {
+    sessions: getSessions(context, workspaceId),
+    drafts: Object.fromEntries(drafts),
+    draftFiles: Object.fromEntries(draftFiles),
+  };
 }
 
 export async function getSession(

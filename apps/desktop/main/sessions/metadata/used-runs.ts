@@ -1,3 +1,4 @@
+import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -24,13 +25,13 @@ export async function findUsedRuns(
   context: SessionContext,
   runs: readonly SessionInstance[],
 ): Promise<SessionInstance[]> {
-  const drafts = getAllSessionDrafts();
+  const begun = new Set([...getAllSessionDrafts().keys(), ...Object.keys(getAllDraftFiles())]);
   const drafters = await listDrafters(context, runs);
   const used: SessionInstance[] = [];
   for (const run of runs) {
     const { id, isFlagged, sharedUrl, sharedId, replyAwaitedUntil = 0 } = run;
     const awaitsReply = Date.now() < replyAwaitedUntil + AFTER_WAIT_MS;
-    const isKept = isFlagged || sharedUrl || sharedId || drafts.has(id) || drafters.includes(id);
+    const isKept = isFlagged || sharedUrl || sharedId || begun.has(id) || drafters.includes(id);
     if (isKept || awaitsReply || (await hasEditedFiles(run))) used.push(run);
   }
   return used;

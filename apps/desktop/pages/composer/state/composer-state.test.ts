@@ -6,7 +6,7 @@ import { resolveSkillSlugs } from './composer-submit';
 import { applyInputTransforms } from './input-transforms';
 import { useComposerState } from './use-composer-state';
 
-test('typing reaches the owner after a pause or on unmount, and old text never comes back', () => {
+test('typing reaches the owner while it goes on or on unmount, and old text never comes back', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const onInputChange = vi.fn();
@@ -15,8 +15,9 @@ test('typing reaches the owner after a pause or on unmount, and old text never c
     { initialProps: '' },
   );
   act(() => result.current.setInput('h'));
+  vi.advanceTimersByTime(200);
   act(() => result.current.setInput('hi'));
-  vi.advanceTimersByTime(300);
+  vi.advanceTimersByTime(100);
   rerender('hi');
   rerender('');
   expect(result.current.input).toBe('');

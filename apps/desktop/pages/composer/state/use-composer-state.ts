@@ -15,7 +15,7 @@ type DraftProps = Pick<
   'inputValue' | 'onInputChange' | 'attachmentsValue' | 'onAttachmentsChange' | 'onLateAttachment'
 >;
 
-/** The draft. Its owner hears of typing only after a pause, so a keystroke redraws nothing but the composer. */
+/** The draft. Its owner hears of typing a few times a second, so most keys redraw nothing but the composer. */
 export function useComposerState(props: DraftProps) {
   const owner = useLatest(props);
   const [input, commitInput, currentInputValueRef] = useControlledValue(props.inputValue, '');
@@ -47,8 +47,7 @@ export function useComposerState(props: DraftProps) {
     commitInput(text);
     // Badges never move: an edit that shifts their text turns them into plain text.
     setBadges((current) => selectRenderableBadges(text, current));
-    clearTimeout(reportTimer.current);
-    reportTimer.current = setTimeout(flushInput, REPORT_DELAY_MS);
+    reportTimer.current ??= setTimeout(flushInput, REPORT_DELAY_MS);
   }
 
   function commitAttachments(update: (current: readonly FileAttachment[]) => FileAttachment[]): void {

@@ -26,12 +26,19 @@ export function cancelDraftSave(sessionId: string): void {
   pendingSaves.delete(sessionId);
 }
 
+/** What the main process keeps a file as. Its content crosses over once. */
+const keptAs = new WeakMap<FileAttachment, string>();
+
+/** By session, the newest save of its files that has not succeeded yet. */
+const savingFiles = new Map<string, Promise<void>>();
+
 /** Most files are read sooner, and a message that is shown for a moment only would flicker. */
 const SHOW_DELAY_MS = 300;
 
 export interface WaitingMessage {
   sessionId: string;
   message: string;
+  attachments: readonly FileAttachment[];
 }
 
 /** The messages that have left the composer, but not yet the page. */
@@ -62,6 +69,39 @@ function saveDraft(sessionId: string, typed: string): void {
   );
 }
 
+/** Begins once the present step is over, in which a file goes from the composer to a message that has to wait. */
+function saveFiles(sessionId: string): void {
+  const saving = (savingFiles.get(sessionId) ?? Promise.resolve()).then(async () => {
+    const sent = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.attachments : []));
+    const files = [...sent, ...draftOf(sessionId).attachments];
+    const toSave = files.map((file) => {
+      const { base64: _, text: __, ...rest } = file;
+      return keptAs.has(file) ? { ...rest, keptAs: keptAs.get(file) } : file;
+    });
+    try {
+      const names = await rpc('session.setDraftFiles', { sessionId, files: toSave });
+      for (const [index, name] of names.entries()) keptAs.set(files[index] as FileAttachment, name);
+      if (savingFiles.get(sessionId) === saving) savingFiles.delete(sessionId);
+    } catch (error) {
+      reportFailure('Failed to keep the files of a draft', error);
+    }
+  });
+  savingFiles.set(sessionId, saving);
+}
+
+/** The page's own files where it still has them, since only those have their content here. */
+function withOwnFiles(sessionId: string, saved: readonly FileAttachment[]): readonly FileAttachment[] {
+  const own = draftOf(sessionId).attachments;
+  if (savingFiles.has(sessionId) || [...waiting].some((one) => one.sessionId === sessionId)) return own;
+  return saved.map(
+    (file) => own.find((other) => (other.keptAs ?? keptAs.get(other)) === file.keptAs) ?? file,
+  );
+}
+
+export function showSavedFiles(sessionId: string, files: readonly FileAttachment[]): void {
+  changeDraft(sessionId, { attachments: withOwnFiles(sessionId, files) });
+}
+
 /** A chat has one draft, which every window shows. What is being typed here is about to be the newer one. */
 export function showSavedDraft(sessionId: string, text: string): void {
   if (!pendingSaves.has(sessionId)) changeDraft(sessionId, { input: text });
@@ -71,10 +111,18 @@ export function showSavedDraft(sessionId: string, text: string): void {
  * Shows a message that has to wait before it can be sent, and saves it, so that it outlives the page. Answers how to end
  * that.
  */
-export function keepInSavedDraft(sessionId: string, message: string): () => void {
-  const kept = { sessionId, message };
+export function keepInSavedDraft(
+  sessionId: string,
+  message: string,
+  attachments: readonly FileAttachment[],
+): () => void {
+  const kept = { sessionId, message, attachments };
+  const save = () => {
+    saveDraft(sessionId, draftOf(sessionId).input);
+    if (attachments.length > 0) saveFiles(sessionId);
+  };
   waiting.add(kept);
-  saveDraft(sessionId, draftOf(sessionId).input);
+  save();
   const timer = setTimeout(
     () => useMissedMessages.setState(({ shown }) => ({ shown: [...shown, kept] })),
     SHOW_DELAY_MS,
@@ -83,7 +131,7 @@ export function keepInSavedDraft(sessionId: string, message: string): () => void
     clearTimeout(timer);
     useMissedMessages.setState(({ shown }) => ({ shown: shown.filter((other) => other !== kept) }));
     waiting.delete(kept);
-    saveDraft(sessionId, draftOf(sessionId).input);
+    save();
   };
 }
 
@@ -105,13 +153,17 @@ export function leaveDrafts(): void {
 export function returnToDrafts(
   sessionIds: readonly string[],
   saved: Record<string, string>,
+  savedFiles: Record<string, readonly FileAttachment[]>,
 ): Record<string, SessionDraft> {
   const isNewer = new Set([...pendingSaves.keys(), ...[...waiting].map(({ sessionId }) => sessionId)]);
   const kept = sessionIds.filter((sessionId) => leftBehind.has(sessionId));
-  const drafts = [...new Set([...Object.keys(saved), ...kept])].map((sessionId) => {
-    const { input, attachments } = draftOf(sessionId);
-    return [sessionId, { input: isNewer.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
-  });
+  const drafts = [...new Set([...Object.keys(saved), ...Object.keys(savedFiles), ...kept])].map(
+    (sessionId) => {
+      const { input } = draftOf(sessionId);
+      const attachments = withOwnFiles(sessionId, savedFiles[sessionId] ?? []);
+      return [sessionId, { input: isNewer.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
+    },
+  );
   for (const sessionId of sessionIds) leftBehind.delete(sessionId);
   return Object.fromEntries(drafts);
 }
@@ -122,7 +174,7 @@ export async function saveTypedText(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
   const saving = flushTyping();
   flushDraftSaves();
-  await saving;
+  await Promise.all([saving, ...savingFiles.values()]);
 }
 
 let isLeaving = false;
@@ -146,13 +198,13 @@ function changeDraft(sessionId: string, change: Partial<SessionDraft>): void {
 export function setInput(handle: string, text: string): void {
   const sessionId = sessionIdOf(handle);
   changeDraft(sessionId, { input: text });
-  cancelDraftSave(sessionId);
-  if (text && !isLeaving)
-    pendingSaves.set(sessionId, {
-      text,
-      timer: setTimeout(() => saveDraft(sessionId, text), DRAFT_SAVE_DELAY_MS),
-    });
-  else saveDraft(sessionId, text);
+  if (text && !isLeaving) {
+    // While the user types on, too: a crash must not take all since their last pause.
+    const timer =
+      pendingSaves.get(sessionId)?.timer ??
+      setTimeout(() => saveDraft(sessionId, draftOf(sessionId).input), DRAFT_SAVE_DELAY_MS);
+    pendingSaves.set(sessionId, { text, timer });
+  } else saveDraft(sessionId, text);
 }
 
 /** For questions that the user has answered or refused. `place` is what the ids of their drafts begin with. */
@@ -166,11 +218,12 @@ export function changeInput(handle: string, change: (input: string) => string): 
   setInput(handle, change(draftOf(sessionIdOf(handle)).input));
 }
 
-/** Attachments stay in the page; only a draft's text is saved. */
 export function setAttachments(handle: string, attachments?: readonly FileAttachment[]): void {
-  changeDraft(sessionIdOf(handle), {
-    attachments: attachments?.length ? attachments : EMPTY_DRAFT.attachments,
-  });
+  const sessionId = sessionIdOf(handle);
+  const before = draftOf(sessionId).attachments;
+  changeDraft(sessionId, { attachments: attachments?.length ? attachments : EMPTY_DRAFT.attachments });
+  // Most messages have none.
+  if (before.length > 0 || attachments?.length) saveFiles(sessionId);
 }
 
 export function addAttachment(handle: string, attachment: FileAttachment): void {

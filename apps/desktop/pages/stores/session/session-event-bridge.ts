@@ -12,7 +12,12 @@ import { useApiOutageStore } from './api-outage-store';
 import { browserWaitToastId } from './browser-wait-toast';
 import { applySessionEvent, type SessionSideEffect } from './reducer/apply-session-event';
 import type { ClientSession } from './reducer/client-session';
-import { flushDraftSaves, flushDraftSavesBeforeUnload, showSavedDraft } from './session-drafts';
+import {
+  flushDraftSaves,
+  flushDraftSavesBeforeUnload,
+  showSavedDraft,
+  showSavedFiles,
+} from './session-drafts';
 import { reportFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { hydrateWorkspace, reloadSession, removeSessionLocally, setSession } from './session-loading';
@@ -86,6 +91,7 @@ function handleSessionEvent(event: SessionEvent): void {
     if (asked && asked.sessionId !== sessionId) void dismissPreconditionFailure();
     useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
   } else if (patch?.kind === 'draft') showSavedDraft(sessionId, patch.text);
+  else if (patch?.kind === 'draft_files') showSavedFiles(sessionId, patch.files);
   else if (!session || isOutOfStep(session, patch)) {
     // The snapshot holds whatever this event changed.
     void reloadSession(sessionId);

@@ -50,7 +50,11 @@ export async function hydrateWorkspace(): Promise<void> {
   const isStale = takeLoadToken();
   const knownBefore = useSessionStore.getState().sessions;
   useSessionStore.setState({ hydrationFailed: false });
-  const { sessions, drafts } = await resource('sessions', 'bootstrap', { workspaceId }).catch((error) => {
+  const {
+    sessions,
+    drafts,
+    draftFiles = {},
+  } = await resource('sessions', 'bootstrap', { workspaceId }).catch((error) => {
     if (!isStale()) useSessionStore.setState({ hydrationFailed: true });
     throw error;
   });
@@ -58,6 +62,7 @@ export async function hydrateWorkspace(): Promise<void> {
   const returned = returnToDrafts(
     sessions.map(({ id }) => id),
     drafts,
+    draftFiles,
   );
   useSessionStore.setState((state) => {
     // A session that arrived while the list was on its way may be too new to be in it.

@@ -44,7 +44,7 @@ async function waitForTurn(...[sessionId, attachments, message]: Parameters<type
   if (isRead && !earlier && attachments.length === 0) return undefined;
   const own = Promise.withResolvers<void>();
   onTheirWay.set(sessionId, own.promise);
-  const letGo = keepInSavedDraft(sessionId, message);
+  const letGo = keepInSavedDraft(sessionId, message, attachments);
   // Begun at once: the files go to the workspace that the window shows, which may soon be another.
   const storing = attachments.length > 0 ? storeAttachments(sessionId, attachments, message) : undefined;
   try {

@@ -217,7 +217,11 @@ test('a window shows what another has saved, but not in place of what is being t
   const change = (text: string) =>
     push({ type: 'ostral_update', sessionId: 'a', patch: { kind: 'draft', text } });
   change('Typed elsewhere');
-  expect(state().drafts.get('a')?.input).toBe('Typed elsewhere');
+  const files = [
+    { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1, keptAs: 'f' },
+  ] as const;
+  push({ type: 'ostral_update', sessionId: 'a', patch: { kind: 'draft_files', files: [...files] } });
+  expect(state().drafts.get('a')).toEqual({ input: 'Typed elsewhere', attachments: files });
 
   sessionStore.setInput('a', 'Typed');
   window.dispatchEvent(new Event('blur'));
@@ -364,6 +368,8 @@ test('no message overtakes an earlier one, whose files may still be on their way
   expect(storeAttachment).toHaveBeenCalledTimes(2);
   // The page may end before they are sent.
   expect(main.sent('session.setDraft').at(-1)).toMatchObject({ text: 'First\n\nSecond\n\nThird' });
+  const files = [{ name: 'a.txt' }, { name: 'a.txt' }];
+  expect(main.sent('session.setDraftFiles').at(-1)).toMatchObject({ files });
   stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
   await settle();
   expect(main.sent('session.sendMessage').map(({ message }) => message)).toEqual([
