@@ -58,3 +58,16 @@ test('the points of a slide have the numbers that it shows, anew in each box', (
   const points = ['4. Plan', 'd) Ask', '5. Do'];
   expect(pptxToMarkdown(slides).split('\n\n').slice(1)).toEqual([...points, ...points]);
 });
+
+test('a slide tells who said what in its comments, the replies last', () => {
+  const said = (words: string) => `<p188:txBody><a:p><a:r><a:t>${words}</a:t></a:r></a:p></p188:txBody>`;
+  const slides = pack({
+    'ppt/presentation.xml': '<p:sldId r:id="s"/>',
+    'ppt/_rels/presentation.xml.rels': links({ s: 'slides/slide1.xml' }),
+    'ppt/slides/slide1.xml': '<p:sld/>',
+    'ppt/slides/_rels/slide1.xml.rels': links({ c: '../comments/modernComment_1.xml' }),
+    'ppt/authors.xml': '<p188:author id="{1}" name="Ada"/><p188:author id="{2}" name="Bob"/>',
+    'ppt/comments/modernComment_1.xml': `<p188:cmLst><p188:cm authorId="{1}"><p188:replyLst><p188:reply authorId="{2}">${said('No')}</p188:reply></p188:replyLst>${said('Cut this?')}</p188:cm></p188:cmLst>`,
+  });
+  expect(pptxToMarkdown(slides)).toBe('## Slide 1\n\n### Comments\n\nAda: Cut this?\n\nBob: No');
+});

@@ -7,6 +7,7 @@ import { readParts } from './packed-parts';
 import { formatCount } from './paragraph-numbers';
 import { tickOf, withSigns } from './symbol-fonts';
 import { attribute, decodeEntities, elements } from './xml-elements';
+import { childElements, findAll, parseXml, type XmlElement } from './xml-tree';
 
 const LOOKS = {
   s: /\sstrike="(?!noStrike)/,
@@ -82,19 +83,27 @@ function notesText(notesPage: string): string {
   return text && `### Notes\n\n${text}`;
 }
 
-/** Newer versions write them as paragraphs. */
-function commentsText(comments: string): string {
-  const text = elements(comments, 'p:text|a:p')
-    .flatMap((comment) => decodeEntities(comment.replace(/<[^>]*>/g, '')).trim() || [])
-    .join('\n\n');
-  return text && `### Comments\n\n${text}`;
+const wordsOf = (element: XmlElement): string =>
+  element.children.map((child) => (typeof child === 'string' ? child : wordsOf(child))).join('');
+
+/** `authors` has their names by their ids. */
+function commentsText(xml: string, authors: Map<string, string>): string {
+  // Newer versions write paragraphs, and put the replies before the comment's own words.
+  const linesOf = (comment: XmlElement): string[] => {
+    const words = childElements(comment).filter(({ name }) => /:(?:text|txBody)$/.test(name));
+    const text = words.map(wordsOf).join(' ').trim();
+    const line = [authors.get(comment.attributes.authorId ?? ''), text].filter(Boolean).join(': ');
+    return [...(text ? [line] : []), ...findAll(comment, 'p188:reply').flatMap(linesOf)];
+  };
+  const lines = xml ? childElements(parseXml(xml)).flatMap(linesOf) : [];
+  return lines.length > 0 ? ['### Comments', ...lines].join('\n\n') : '';
 }
 
 /** The text, tables, notes and comments of each slide, in the order of the show. */
 export function pptxToMarkdown(bytes: Buffer): string {
   const parts = readParts(
     bytes,
-    /^ppt\/((slides|notesSlides|comments|charts|diagrams)\/|(_rels\/)?presentation\.xml(\.rels)?$)/,
+    /^ppt\/(?:(?:slides|notesSlides|comments|charts|diagrams)\/|(?:_rels\/)?[^/]+\.(?:xml|rels)$)/,
   );
   const read = (path: string) => parts.get(path) ?? '';
 
@@ -106,6 +115,11 @@ export function pptxToMarkdown(bytes: Buffer): string {
     }));
   }
 
+  const authors = new Map(
+    ['ppt/commentAuthors.xml', 'ppt/authors.xml']
+      .flatMap((path) => elements(read(path), 'p:cmAuthor|p188:author'))
+      .map((author) => [attribute(author, 'id'), decodeEntities(attribute(author, 'name'))]),
+  );
   const slides = new Map(linksOf('ppt/presentation.xml').map(({ id, path }) => [id, path]));
   const texts = elements(read('ppt/presentation.xml'), 'p:sldId').flatMap((slideId, index) => {
     const path = slides.get(attribute(slideId, 'r:id')) ?? '';
@@ -115,7 +129,7 @@ export function pptxToMarkdown(bytes: Buffer): string {
       slideText(slide),
       ...linksOf(path).map((link) => drawnData(link.path, read(link.path))),
       notesText(read(linked('ppt/notesSlides/'))),
-      commentsText(read(linked('ppt/comments/'))),
+      commentsText(read(linked('ppt/comments/')), authors),
     ].filter(Boolean);
     if (text.length === 0) return [];
     const hidden = /<p:sld\s[^>]*\bshow="(?:0|false)"/.test(slide)

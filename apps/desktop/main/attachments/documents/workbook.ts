@@ -123,7 +123,9 @@ function commentsOf(sheet: WorkSheet): string[] {
   sheet['!data']?.forEach((cells, r) => {
     cells?.forEach(({ c: notes = [] }, c) => {
       for (const { a: author, t: text } of notes)
-        comments.push(`- ${utils.encode_cell({ r, c })}, ${author}: ${text.replace(/\s+/g, ' ')}`);
+        comments.push(
+          `- ${[utils.encode_cell({ r, c }), author?.trim()].filter(Boolean).join(', ')}: ${text.replace(/\s+/g, ' ')}`,
+        );
     });
   });
   return comments;
