@@ -628,6 +628,23 @@ describe('guards and questions', () => {
     expect(lastToolResults(lastRequest())).toEqual([expect.stringMatching(/^session-1\n/)]);
   });
 
+  test('a failure to keep files stops no call, and lets none through that is refused', async () => {
+    const fail = () => Promise.reject(new Error('The disk is full'));
+    const { model, turn, lastRequest } = await startAgent({
+      fileGuard: { beforeCall: fail, afterCall: fail },
+      refuseToolCall: (name) => (name === 'Write' ? 'Not now' : undefined),
+    });
+    const file = join(tempDir(), 'a.txt');
+    model.script(
+      toolUse('Bash', { command: 'printf r; echo an' }),
+      toolUse('Write', { file_path: file, content: 'x' }),
+      'Done.',
+    );
+    await turn('Go');
+    expect(lastRequest().raw).toContain('"content":"ran');
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Not now')]);
+  });
+
   test('what the user has changed since the agent last saw it is not written over, nor is a write-protected file', async () => {
     const { agent, model, rootPath, turn, lastRequest } = await startAgent();
     const file_path = join(rootPath, 'letter.md');

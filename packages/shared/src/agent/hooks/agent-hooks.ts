@@ -22,7 +22,6 @@ export function buildAgentHooks(
   const hook: HookCallback = async (input) => {
     switch (input.hook_event_name) {
       case 'PreToolUse':
-        await fileGuard?.beforeCall();
         return runPreToolUseHook(input, getContext());
       case 'PostToolUse':
         return offloadLargeToolResult(input, offloadResult);
@@ -43,6 +42,10 @@ export function buildAgentHooks(
     if (input.hook_event_name === 'PostToolUse') getContext().knownFiles.note(input);
     return { continue: true };
   };
+  const keepFiles: HookCallback = async () => {
+    await fileGuard?.beforeCall();
+    return { continue: true };
+  };
   const tellOfLosses: HookCallback = async (input) => {
     const { hook_event_name: hookEventName } = input;
     if (hookEventName !== 'PostToolUse' && hookEventName !== 'PostToolUseFailure') return { continue: true };
@@ -54,7 +57,8 @@ export function buildAgentHooks(
   };
   const everyCall = [{ hooks: [hook] }];
   return {
-    PreToolUse: everyCall,
+    // Apart, since a call goes ahead when a hook fails: that must not cost the refusals.
+    PreToolUse: [...everyCall, { hooks: [keepFiles] }],
     // The engine's own tools limit their output themselves. Long pages of the managed browser are left to the engine, which
     // saves them: a summary would cost money at each click, and the agent would copy ids of elements from it.
     PostToolUse: [
