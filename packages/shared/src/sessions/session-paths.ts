@@ -37,4 +37,7 @@ export const ostralSidecarPath = inSession(OSTRAL_SIDECAR_FILENAME);
 export const getLegacySessionFilePath = inSession(LEGACY_SESSION_JSONL_FILENAME);
 export const getSessionPlansPath = inSession('plans');
 export const getSessionDataPath = inSession('data');
+/** Hidden, so that neither a search nor a script takes a copy in it for the file as it is. */
+export const FORMER_VERSIONS_FOLDER = '.former-versions';
+export const getFormerVersionsPath = inSession(FORMER_VERSIONS_FOLDER);
 export const getSessionDownloadsPath = inSession('downloads');
