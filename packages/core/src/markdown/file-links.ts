@@ -35,6 +35,11 @@ export function filePathOfLink(target: string): string | undefined {
   return isFile ? path : undefined;
 }
 
+/** The files to which a model's text links by their path. */
+export function linkedFilesOf(text: string): string[] {
+  return [...text.matchAll(FILE_LINK)].flatMap(([, target = '']) => filePathOfLink(target) ?? []);
+}
+
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
   return text.replace(FILE_LINK, (written, path: string) => {

@@ -1,17 +1,18 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { isAbsolute, join, sep } from 'node:path';
+import { join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { textOf } from '@ostral/core/json/loose-values';
+import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
-import { getSessionDataPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
 
@@ -19,8 +20,6 @@ import type { SessionInstance } from '../session-instance';
 const PATIENCE_MS = 1000;
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 /** Their tables are files that the user edits in a spreadsheet program. */
-/** As in "[Offer (2).docx](/home/ada/Offer (2).docx)". */
-const LINK = /\]\(<?((?:[^()<>\n]|\([^()\n]*\))+)>?\)/g;
 const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
 
 export const timeOfChange = (at: number) =>
@@ -68,8 +67,7 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
-        for (const [, path] of block.text.matchAll(LINK))
-          if (path && isAbsolute(path)) remember(path, { since });
+        for (const path of linkedFilesOf(block.text)) remember(expandPath(path, engineCwd), { since });
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
       if (block.type === 'tool_result' && !block.is_error) remember(called.get(block.tool_use_id), { since });
     }
@@ -80,20 +78,38 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
 /** Where the chat keeps what somebody else had written into a file before a call of the agent's. */
 export function formerVersionsFolder({ workspace, id }: SessionInstance, path: string): string {
   const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
-  return join(getSessionDataPath(workspace.rootPath, id), 'former-versions', place);
+  return join(getFormerVersionsPath(workspace.rootPath, id), place);
 }
 
-interface ChangedFile {
+export interface ChangedFile {
   path: string;
   changedAt: number;
 }
 
-/** The chats for which a disk has not answered yet. Each further look would hold one of the few threads that read all files. */
 const waitingForDisk = new WeakSet<SessionInstance>();
+
+/**
+ * Waits no longer than `ms` for work on the files of a chat. As long as a disk has not answered, nothing more is asked for
+ * that chat: each further look would hold one of the few threads that read all files.
+ */
+export async function askDisk<Answer>(
+  session: SessionInstance,
+  ask: () => Promise<Answer>,
+  ms: number,
+): Promise<Answer | undefined> {
+  if (waitingForDisk.has(session)) return undefined;
+  let isOver = false;
+  const asked = ask().finally(() => {
+    isOver = true;
+    waitingForDisk.delete(session);
+  });
+  const answer = await withDeadline(asked, ms);
+  if (!isOver) waitingForDisk.add(session);
+  return answer;
+}
 
 /** The known files that have changed since, as far as their disks tell in time. */
 export async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
-  if (waitingForDisk.has(session)) return [];
   const changed: ChangedFile[] = [];
   let isOver = false;
   async function look(): Promise<void> {
@@ -101,14 +117,12 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
     const latestFirst = [...listKnownFiles(session)].sort(([, one], [, other]) => other.since - one.since);
     for (const [path, { since, modifiedAt }] of latestFirst) {
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
-      if (isOver) return void waitingForDisk.delete(session);
+      if (isOver) return;
       if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
         changed.push({ path, changedAt: now });
     }
-    isOver = true;
   }
-  await withDeadline(look(), PATIENCE_MS);
-  if (!isOver) waitingForDisk.add(session);
+  await askDisk(session, look, PATIENCE_MS);
   isOver = true;
   return changed;
 }

@@ -1,10 +1,13 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { startSessionManager } from '../session-manager.fixture';
+import { askDisk, formerVersionsFolder } from './changed-files';
+import { guardFiles } from './former-versions';
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
   const app = await startSessionManager();
@@ -51,4 +54,38 @@ test('a command that writes over what the user has corrected is told at once whe
   ]);
   await app.turn(session, 'Where is my correction?');
   expect(app.model.turns.at(-1)!.raw).toMatch(/letter \(1\)\.md[^)]*; former versions in/);
+});
+
+test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  const workbook = join(tempDir(), 'Accounts.xlsx');
+  const entry = assistantEntry('a', `Here are [the accounts](${workbook}).`);
+  session.entries.push({ ...entry, timestamp: new Date(0).toISOString() });
+  const save = (megabytes: number, day: string) => {
+    writeFileSync(workbook, day);
+    truncateSync(workbook, megabytes * 1024 * 1024);
+    utimesSync(workbook, new Date(day), new Date(day));
+  };
+  const listVersions = () => readdirSync(formerVersionsFolder(session, workbook));
+
+  save(60, '2026-05-04');
+  // As after each start.
+  for (const guard of [guardFiles(session), guardFiles(session)])
+    await Promise.all([guard.beforeCall(), guard.beforeCall()]);
+  expect(listVersions()).toEqual(['2026-05-04T00.00.00.000Z']);
+
+  const guard = guardFiles(session);
+  // From a backup.
+  save(60, '2026-05-03');
+  await guard.beforeCall();
+  expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z']);
+  rmSync(workbook);
+  expect(await guard.afterCall('Bash')).toContain('2026-05-03T00.00.00.000Z');
+  expect(await guard.afterCall('Bash')).toBeUndefined();
+
+  expect(await askDisk(session, () => new Promise(() => {}), 1)).toBeUndefined();
+  save(1, '2026-05-05');
+  await guard.beforeCall();
+  expect(listVersions()).toHaveLength(1);
 });

@@ -1,31 +1,49 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard } from '@ostral/shared/agent/hooks/file-guard';
+import { renameFile } from '@ostral/shared/files/rename-file';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SessionInstance } from '../session-instance';
-import { findChangedFiles, formerVersionsFolder } from './changed-files';
+import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder } from './changed-files';
 
-/** A file that another program writes into all the time must not fill the disk. */
+/** Of all copies of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
 const MAX_VERSIONS = 10;
+/** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
+const PATIENCE_MS = 10_000;
 /** A command such as "git checkout" can change hundreds. */
 const MAX_NOTE_CHARS = 4000;
 
-/** Answers where the copy is. */
+/** Keeps the latest versions. One that was just put back in its place can be the oldest, and is still wanted. */
+async function dropOldest(versions: string, name: string, current: string): Promise<void> {
+  const others = (await readdir(versions)).filter((version) => version !== current).sort();
+  let bytes = 0;
+  for (const [index, version] of [current, ...others.reverse()].entries()) {
+    bytes += (await stat(join(versions, version, name)).catch(() => undefined))?.size ?? 0;
+    if (index >= MAX_VERSIONS || bytes > MAX_BYTES)
+      await rm(join(versions, version), { recursive: true, force: true });
+  }
+}
+
+/** Answers where the copy is. Each version is kept once, under the time at which it was saved. */
 async function keepVersion(session: SessionInstance, path: string): Promise<string | undefined> {
   try {
-    const stats = await stat(path);
-    if (!stats.isFile() || stats.size > MAX_BYTES) return undefined;
+    const before = await stat(path);
+    if (!before.isFile() || before.size > MAX_BYTES) return undefined;
     const versions = formerVersionsFolder(session, path);
-    const folder = join(versions, new Date().toISOString().replaceAll(':', '.'));
-    await mkdir(folder, { recursive: true });
-    const copy = join(folder, basename(path));
-    await copyFile(path, copy, constants.COPYFILE_FICLONE);
-    for (const oldest of (await readdir(versions)).sort().slice(0, -MAX_VERSIONS))
-      await rm(join(versions, oldest), { recursive: true, force: true });
+    const version = before.mtime.toISOString().replaceAll(':', '.');
+    const copy = join(versions, version, basename(path));
+    if (existsSync(copy)) return copy;
+    await mkdir(dirname(copy), { recursive: true });
+    const unfinished = `${copy}.part`;
+    await copyFile(path, unfinished, constants.COPYFILE_FICLONE);
+    if ((await stat(path)).mtimeMs !== before.mtimeMs) throw new Error('It changed while it was copied');
+    await renameFile(unfinished, copy);
+    await dropOldest(versions, basename(path), version);
     return copy;
   } catch (error) {
     sessionLog.warn(`Could not keep ${path} as it is before the agent goes on:`, error);
@@ -39,45 +57,69 @@ async function isWrittenOver(path: string, copy: string): Promise<boolean> {
   return !now.subarray(0, before.length).equals(before);
 }
 
+const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
+
 /** During any other, such as a question to the user, a change may well be theirs. */
 const WRITING_TOOLS = new Set(['Bash', 'Write', 'Edit', 'NotebookEdit']);
 
 /**
  * What the agent's own calls have not written into a file, somebody else has. It is kept before the next call, and the call
- * that then changes the file tells the agent where.
+ * that then changes or removes the file tells the agent where.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
   /** By path, what somebody else has written. */
   const kept = new Map<string, { changedAt: number; copy: string }>();
   /** By path, the time of the file as a call left it. */
   const own = new Map<string, number>();
+  /** Calls that begin together share it. */
+  let keeping: Promise<void> | undefined;
 
   const findUnkept = async () =>
     (await findChangedFiles(session)).filter(
       ({ path, changedAt }) => changedAt !== own.get(path) && changedAt !== kept.get(path)?.changedAt,
     );
 
-  return {
-    async beforeCall() {
-      for (const { path, changedAt } of await findUnkept()) {
+  async function keepAll(): Promise<void> {
+    const unkept = await findUnkept();
+    const keep = async () => {
+      for (const { path, changedAt } of unkept) {
         const copy = await keepVersion(session, path);
         if (copy) kept.set(path, { changedAt, copy });
       }
+    };
+    await askDisk(session, keep, PATIENCE_MS);
+  }
+
+  /** Answers the paths of what the call has taken away, with their copies. */
+  async function findLosses(toolName: string, changed: readonly ChangedFile[]): Promise<[string, string][]> {
+    const losses: [string, string][] = [];
+    for (const { path, changedAt } of changed) {
+      const former = kept.get(path);
+      if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) {
+        former.changedAt = changedAt;
+        continue;
+      }
+      if (former) losses.push([path, former.copy]);
+      if (WRITING_TOOLS.has(toolName)) own.set(path, changedAt);
+    }
+    for (const [path, { copy }] of kept) if (await isGone(path)) losses.push([path, copy]);
+    for (const [path] of losses) kept.delete(path);
+    return losses;
+  }
+
+  return {
+    beforeCall() {
+      keeping ??= keepAll().finally(() => {
+        keeping = undefined;
+      });
+      return keeping;
     },
     async afterCall(toolName) {
-      const notes: string[] = [];
-      for (const { path, changedAt } of await findUnkept()) {
-        const former = kept.get(path);
-        if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) {
-          former.changedAt = changedAt;
-          continue;
-        }
-        if (former) notes.push(`${quoteName(path)} was kept as ${quoteName(former.copy)}`);
-        kept.delete(path);
-        if (WRITING_TOOLS.has(toolName)) own.set(path, changedAt);
-      }
-      if (notes.length === 0) return undefined;
-      const text = `During this call files changed on which the user may have worked since you last had them. Compare each with what it was before, and bring back at once what the call has undone of the user's; tell them if you cannot. ${notes.join('; ')}.`;
+      const changed = await findUnkept();
+      const losses = await askDisk(session, () => findLosses(toolName, changed), PATIENCE_MS);
+      if (!losses?.length) return undefined;
+      const notes = losses.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
+      const text = `During this call files changed, or went, on which the user may have worked since you last had them. Compare each with what it was before, and bring back at once what the call has undone of the user's; tell them if you cannot. ${notes.join('; ')}.`;
       return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };
