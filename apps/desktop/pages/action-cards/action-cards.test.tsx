@@ -643,7 +643,7 @@ test('a file that is too large is never uploaded, and one whose commit throws is
 });
 
 test('the review queue keeps the card on show while others come and go', () => {
-  const { sent } = installMainProcess();
+  const { sent } = installMainProcess({ 'actionCards.run': heldAnswer().answer });
   const [one, two] = [card('one', { sessionId: 'a' }), card('two', { sessionId: 'b' })];
   const newer = card('newer', { sessionId: 'b', latestEventCreatedAt: new Date(2000) });
   list(one, two);
@@ -658,4 +658,11 @@ test('the review queue keeps the card on show while others come and go', () => {
   expect(sent('actionCards.run')).toEqual([]);
   list();
   expect(screen.queryByText('Needs review')).toBeNull();
+
+  // One that is sent leaves its place to the next only after a moment.
+  list(one, two);
+  now += 1000;
+  fireEvent.click(button('Send'));
+  list(two);
+  expect(button(/Sending/).disabled).toBe(true);
 });

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import { put, useFreshConfigFolder } from './config-folder.fixture';
-import { deleteUnusedDraftFiles, readDraftFile, setDraftFiles, writeDraftFile } from './draft-files';
+import {
+  deleteDraftFiles,
+  deleteUnusedDraftFiles,
+  readDraftFile,
+  setDraftFiles,
+  writeDraftFile,
+} from './draft-files';
 
 useFreshConfigFolder();
 
@@ -15,4 +21,8 @@ test('the next start deletes the files of sent messages, but none while it canno
   put('draft-files/index.json', '{ "two": [');
   await deleteUnusedDraftFiles();
   expect(String(await readDraftFile(unsent))).toBe('unsent');
+
+  setDraftFiles('two', [{ ...file, keptAs: unsent }]);
+  await deleteDraftFiles('two');
+  await expect(readDraftFile(unsent)).rejects.toThrow();
 });

@@ -52,6 +52,13 @@ export function setDraftFiles(sessionId: string, files: readonly KeptFile[]): vo
   });
 }
 
+/** With the chat that they were for. */
+export async function deleteDraftFiles(sessionId: string): Promise<void> {
+  const files = getAllDraftFiles()[sessionId] ?? [];
+  setDraftFiles(sessionId, []);
+  await Promise.all(files.map(({ keptAs }) => rm(pathOf(keptAs), { force: true })));
+}
+
 /** For the start, when no window has one that is on no message. */
 export async function deleteUnusedDraftFiles(): Promise<void> {
   if (existsSync(pathOf(INDEX)) && !indexSchema.safeParse(readSettingsFile(pathOf(INDEX))).success) return;

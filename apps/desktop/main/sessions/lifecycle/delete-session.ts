@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
-import { setDraftFiles } from '@ostral/shared/config/draft-files';
+import { deleteDraftFiles } from '@ostral/shared/config/draft-files';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
@@ -97,7 +97,10 @@ export async function evictSessionInstance(
     context.persistSession(session);
     throw error;
   }
-  if (reason !== 'session_reconciled_missing') setDraftFiles(session.id, []);
+  if (reason !== 'session_reconciled_missing')
+    await deleteDraftFiles(session.id).catch((error: unknown) =>
+      log.warn(`Failed to delete the unsent files of session ${session.id}:`, error),
+    );
   await deleteTranscripts(transcripts);
   // An engine that was in the middle of a turn writes its last rows as it exits.
   void agent?.hasLeft?.then(() => deleteTranscripts(transcripts));
