@@ -2,7 +2,7 @@ import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
-import { archiveSession, unarchiveSession } from '../sessions/metadata/flag-and-archive';
+import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { refuseRequest } from '../sessions/prompts/answer-prompts';
 import { handleSessionCommand } from '../sessions/rpc/session-commands';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
@@ -317,7 +317,7 @@ test('a follow-up that cannot run is failed with the reason', async () => {
   expect(app.model.turns).toEqual([]);
 });
 
-test('what falls due while its task, its chat or all Tasks are put away does not run once they are back', async () => {
+test('what falls due while its task or all Tasks are put away does not run once they are back, but an archived chat goes on', async () => {
   const app = await startTasks();
   const [first, finished, filed, hidden] = [
     await app.addTask('a'),
@@ -329,13 +329,14 @@ test('what falls due while its task, its chat or all Tasks are put away does not
   await app.run({ action: 'restore', id: filed.id, status: 'in_progress', sessionId: session.id });
   await archiveSession(app.manager.context, session.id);
   for (const { id } of [first, finished, filed]) await addDueFollowUp(app, id);
-  app.model.script('Checked.');
+  app.model.script('Checked.', 'Checked.');
   const tick = app.tasksService.runScheduledDispatchTick();
   await eventually(() => expect(app.manager.context.sessions.list()).toHaveLength(2));
   // Listed as due already.
   await app.run({ action: 'complete', id: finished.id });
   await tick;
-  await app.settled(1);
+  await app.settled(2);
+  expect(session.isArchived).toBe(false);
 
   await addDueFollowUp(app, hidden.id);
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '');
@@ -343,12 +344,11 @@ test('what falls due while its task, its chat or all Tasks are put away does not
   await app.tasksService.runScheduledDispatchTick();
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   await app.run({ action: 'restore', id: finished.id });
-  await unarchiveSession(app.manager.context, session.id);
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([
     { taskId: first.id, status: 'dispatched' },
     { taskId: finished.id, failureMessage: 'The task was finished when it was due.' },
-    { taskId: filed.id, failureMessage: "The task's chat was in the archive when it was due." },
+    { taskId: filed.id, status: 'dispatched' },
     { taskId: hidden.id, failureMessage: 'Tasks were switched off when it was due.' },
   ]);
 });

@@ -36,19 +36,18 @@ async function createTaskSession(
 
 /**
  * What falls due while the user has put it away does not run by itself once it is back: months may have gone by. The task
- * then shows it, with this reason, as one that is to be sent or let be.
+ * then shows it, with this reason, as one that is to be sent or let be. To archive a chat only tidies the list of chats, and
+ * its task goes on.
  */
 async function whyPutAway(
-  { taskApi, sessionManager }: TaskDeps,
+  { taskApi }: TaskDeps,
   { task }: DueScheduledDispatch,
 ): Promise<string | undefined> {
   if (!getFeatureCapabilityEnabled('tasks.home')) return 'Tasks were switched off when it was due.';
   // It may have been finished while others, due at the same time, were delivered.
   const current = await taskApi.fetchTask(task.id);
-  if (current.kind === 'data' && isFinishedTask(current.data))
-    return 'The task was finished when it was due.';
-  const session = task.sessionId ? sessionManager.context.sessions.resolve(task.sessionId) : null;
-  return session?.isArchived ? "The task's chat was in the archive when it was due." : undefined;
+  const isFinished = current.kind === 'data' && isFinishedTask(current.data);
+  return isFinished ? 'The task was finished when it was due.' : undefined;
 }
 
 async function dispatchScheduledTask(
