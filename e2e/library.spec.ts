@@ -170,12 +170,15 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   await dropOnLibrary(page, readFileSync(token));
   await expect(page.getByText(/^Imported ".+-2" \(1 renamed to avoid conflicts\)$/)).toBeVisible();
 
-  await page
-    .getByRole('button', { name: /^Open menu for/ })
-    .first()
-    .click();
+  const menu = page.getByRole('button', { name: /^Open menu for/ }).first();
+  await menu.click();
+  await choose(page, 'Schedule this workflow');
+  await page.getByLabel('Name', { exact: true }).fill('Monthly tidying');
+  await press(page, 'Create');
+  await press(page, /^Skills/);
+  await menu.click();
   await page.getByRole('menuitem', { name: 'Delete Workflow' }).dblclick();
-  await choose(page, 'Confirm delete?');
+  await choose(page, 'Confirm delete? Used by Monthly tidying');
   await expect(page.getByText(/^Deleted workflow: /)).toBeVisible();
 
   model.script([text('The workflow ran.')]);

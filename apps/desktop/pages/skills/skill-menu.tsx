@@ -1,3 +1,4 @@
+import { buildSlashSkillBadges } from '@ostral/core/agent/slash-commands';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { CalendarClock, Download, Ellipsis, FolderOpen, Info, Pencil, Pin, PinOff } from 'lucide-react';
 import { useState } from 'react';
@@ -7,6 +8,7 @@ import { EditPopover } from '../edit-popover/edit-popover';
 import { getEditConfig } from '../edit-popover/edit-popover-config';
 import { usePlatformActionsContext } from '../platform/platform-actions';
 import { usePinnedWorkflows } from '../sidebar/pins/pin-stores';
+import { useResource } from '../stores/data/data-hooks';
 import { invalidateResource } from '../stores/data/data-store';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { reportActionFailure } from '../telemetry/report-action-failure';
@@ -25,6 +27,19 @@ async function deleteSkill(workspaceId: string, skillSlug: string): Promise<void
   } catch (error) {
     reportActionFailure('Failed to delete skill', 'skill_delete_failed', error, 'Failed to delete workflow');
   }
+}
+
+function DeleteWorkflowItem({ skill, workspaceId }: { skill: LoadedSkill; workspaceId: string }) {
+  const users = useResource('automations')
+    .data.filter(({ prompt }) => buildSlashSkillBadges(prompt, [skill]).length > 0)
+    .map(({ name }) => name);
+  return (
+    <TwoStepDeleteItem
+      label="Delete Workflow"
+      note={users.length > 0 ? `Used by ${users.join(', ')}` : undefined}
+      onDelete={() => void deleteSkill(workspaceId, skill.slug)}
+    />
+  );
 }
 
 interface SkillMenuProps {
@@ -83,9 +98,7 @@ export function SkillMenu({ skill, onViewDetails, onOpenChange }: SkillMenuProps
             Download Workflow
           </DropdownItem>
           {/* Deleting acts on the workspace's folder, where it would hit a skill that this one only shadows. */}
-          {skill.source === 'workspace' && (
-            <TwoStepDeleteItem label="Delete Workflow" onDelete={() => void deleteSkill(workspaceId, slug)} />
-          )}
+          {skill.source === 'workspace' && <DeleteWorkflowItem skill={skill} workspaceId={workspaceId} />}
         </DropdownPanel>
       </DropdownMenu>
       <EditPopover

@@ -2,7 +2,14 @@ import { Trash2 } from 'lucide-react';
 import { useMenuPrimitives } from './menu-primitives';
 import { useTwoSteps } from './use-two-steps';
 
-export function TwoStepDeleteItem({ label = 'Delete', onDelete }: { label?: string; onDelete: () => void }) {
+interface TwoStepDeleteItemProps {
+  label?: string;
+  /** What else is affected, for the second step. */
+  note?: string;
+  onDelete: () => void;
+}
+
+export function TwoStepDeleteItem({ label = 'Delete', note, onDelete }: TwoStepDeleteItemProps) {
   const { MenuItem, Separator } = useMenuPrimitives();
   const { armed, onSelect } = useTwoSteps(onDelete);
   return (
@@ -10,7 +17,7 @@ export function TwoStepDeleteItem({ label = 'Delete', onDelete }: { label?: stri
       <Separator />
       <MenuItem variant="destructive" onSelect={onSelect}>
         <Trash2 />
-        {armed ? 'Confirm delete?' : label}
+        {armed ? ['Confirm delete?', note].filter(Boolean).join(' ') : label}
       </MenuItem>
     </>
   );
