@@ -173,7 +173,7 @@ test('a workbook shows dates, formulas and errors, and leaves out a million empt
       '| --- | --- | --- | --- | --- |',
       '| 1 | Day | Sum | Rate |  |',
       '| 2 | 2026-03-31 | =SUM(B3:B9) | 5% |  |',
-      '| 3 | 2026-03-31T12:00:00 | #DIV/0! | 36:00 |  |',
+      '| 3 | 2026-03-31T12:00:00 | #DIV/0! | 36:00:00 |  |',
       '| 4 | =A2+1 |  |  |  |',
       '| 1048576 |  |  |  | 1 |',
     ].join('\n'),
@@ -455,10 +455,10 @@ test('the cells beside and below a merged one keep their columns', async () => {
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:tbl>${rows.map((row) => `<w:tr>${row.join('')}</w:tr>`).join('')}</w:tbl></w:body></w:document>`,
   });
   expect((await markdownOf('Sales.docx', docx)).split('\n')).toEqual([
-    '| Region | Sales |  | Note |',
+    '| Region | Sales | (as left) | Note |',
     '| --- | --- | --- | --- |',
-    '|  | 2025 | 2026 |  |',
-    '| North | 1 | 2 |  |',
+    '| (as above) | 2025 | 2026 |  |',
+    '| North | 1 | 2 | (as above) |',
   ]);
 });
 

@@ -1,3 +1,6 @@
+/** What stands in the further places of a merged cell. In a timetable, an hour without it is free. */
+export const MERGED = { across: '(as left)', down: '(as above)' };
+
 function formatCell(value: unknown): string {
   return String(value ?? '')
     .replaceAll('|', '\\|')

@@ -56,5 +56,6 @@ export async function makeReadableVersion(
   const text = convert ? await convert(bytes) : ownText;
   if (text === undefined) return { unreadable: 'failed' };
   if (!text.trim()) return { unreadable: 'no_text' };
+  // Under the name of a binary format, the agent's tool would refuse a text.
   return { content: new TextEncoder().encode(text), ending: convert ? '.md' : '.utf-8.txt' };
 }

@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { drawnData } from './drawn-data';
 import { describeLeftOut } from './left-out';
-import { markdownTable } from './markdown-table';
+import { MERGED, markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { readParts } from './packed-parts';
 import { formatCount } from './paragraph-numbers';
@@ -39,7 +39,12 @@ function paragraphText(paragraph: string): string {
 }
 
 function tableText(table: string): string {
-  const cellText = (cell: string) => elements(cell, 'a:p').map(paragraphText).join(' ');
+  function cellText(cell: string): string {
+    const [properties = ''] = /^<[^>]*>/.exec(cell) ?? [];
+    if (/\shMerge="(?:1|true)"/.test(properties)) return MERGED.across;
+    if (/\svMerge="(?:1|true)"/.test(properties)) return MERGED.down;
+    return elements(cell, 'a:p').map(paragraphText).join(' ');
+  }
   return markdownTable(elements(table, 'a:tr').map((row) => elements(row, 'a:tc').map(cellText)));
 }
 

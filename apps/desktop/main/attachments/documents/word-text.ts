@@ -1,5 +1,5 @@
 import { EQUATION_FORMS } from './equation-text';
-import { markdownTable } from './markdown-table';
+import { MERGED, markdownTable } from './markdown-table';
 import { createNumbering } from './paragraph-numbers';
 import { tickOf, withSigns } from './symbol-fonts';
 import { colourIn, joinPieces, marksOf, type Piece } from './word-looks';
@@ -120,12 +120,10 @@ export function createWordReader(
           .trim()
           .replace(/\s*\n\s*/g, ' ');
         const above = find(properties, 'w:vMerge');
-        // A merged cell stands in the first of its places.
         const isBelow = above && above.attributes['w:val'] !== 'restart';
-        return [
-          isBelow ? '' : [text, colour && `(cell: ${colour})`].filter(Boolean).join(' '),
-          ...Array<string>(Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1).fill(''),
-        ];
+        const shown = isBelow ? MERGED.down : [text, colour && `(cell: ${colour})`].filter(Boolean).join(' ');
+        const further = Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1;
+        return [shown, ...Array<string>(further).fill(shown && MERGED.across)];
       });
       return [...Array<string>(before).fill(''), ...cells];
     });

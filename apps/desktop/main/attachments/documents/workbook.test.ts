@@ -91,3 +91,14 @@ test('a workbook tells which cells have which colour, unless it has colours that
   const gradient = '<fill><gradientFill><stop/></gradientFill></fill>';
   expect(changed(sheet, 'xlsx', styles(gradient))).toMatch(/^Left out here: colours\.[^#]*## Sheet1[^#]*$/);
 });
+
+test('a workbook adds up hours past a day, and says how far a merged cell reaches', () => {
+  const sheet = utils.aoa_to_sheet([
+    [{ t: 'n', v: 1.25, z: '[Red]h:mm' }, 'Holiday'],
+    ['', 'Mon', 'Tue'],
+  ]);
+  sheet['!merges'] = ['B1:C1', 'C2:F2'].map(utils.decode_range);
+  expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toMatch(
+    /\| 1 \| 30:00:00 \| Holiday \| {2}\|\n.*\n\nMerged cells: B1:C1$/,
+  );
+});

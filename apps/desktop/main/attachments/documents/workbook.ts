@@ -21,13 +21,17 @@ const ERROR_TEXTS = new Map<unknown, string>([
 
 /** Of a code such as 01067 or "2026-017" the cell has only the number, and its format the rest. */
 const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /-])+$/;
-const ELAPSED_TIME = /\[[hms]+\]/i;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
+/** Without the words that it writes, and its colours and languages. */
+const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
 
-/** A day, a time of day or both, as their number says. */
+/** A day, a time or both, as their number says. Of 30 hours, a format without days may show 06:00. */
 function dateText(value: number, format: string, date1904: boolean): string {
+  const codes = codesOf(format);
+  if (/[hs]/i.test(codes) && !/[dy]/i.test(codes))
+    return (value < 0 ? '-' : '') + SSF.format('[hh]:mm:ss', Math.abs(value));
   const date = SSF.parse_date_code(value, { date1904 });
-  if (!date || ELAPSED_TIME.test(format)) return SSF.format(format, value);
+  if (!date) return SSF.format(format, value);
   const day = value < 1 ? '' : [date.y, twoDigits(date.m), twoDigits(date.d)].join('-');
   const time = value % 1 ? [date.H, date.M, date.S].map(twoDigits).join(':') : '';
   return [day, time].filter(Boolean).join('T');
@@ -35,9 +39,6 @@ function dateText(value: number, format: string, date1904: boolean): string {
 
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
 const exact = (value: number) => Number(value.toPrecision(15));
-/** Unless the sign is a mere word of the format, it multiplies the number. */
-const isPercentage = (format: string) => format.replace(/"[^"]*"|\\./g, '').includes('%');
-
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
 
 /**
@@ -92,7 +93,7 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
     if (SSF.is_date(format)) return dateText(value, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
     // Below "Tax in %", 0.19 would be less than one.
-    if (isPercentage(format)) return `${exact(value * 100)}%`;
+    if (codesOf(format).includes('%')) return `${exact(value * 100)}%`;
     return withUnit(value, (number) => shown ?? SSF.format(format, number));
   }
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
@@ -164,10 +165,19 @@ function sheetToMarkdown(
   const order = [...columns].sort((a, b) => a - b);
   const header = order.map((column) => markHidden(utils.encode_col(column), sheet['!cols']?.[column]));
   const lines = rows.map(([row, cells]) => [row, ...order.map((column) => cells.get(column))]);
+  // What stands in the first of merged cells holds for all: a holiday lasts as long as its cell is wide. Reports also
+  // merge columns that hold nothing else.
+  const merged = (sheet['!merges'] ?? []).filter(
+    ({ s: first, e: last }) =>
+      last.r > first.r || order.some((column) => column > first.c && column <= last.c),
+  );
   const comments = commentsOf(sheet);
   const colours = tellsColours ? coloursOf(sheet, looks) : [];
   const content = [
     ...(lines.length > 0 ? [markdownTable([['', ...header], ...lines])] : []),
+    ...(merged.length > 0
+      ? [`Merged cells: ${merged.map((area) => utils.encode_range(area)).join(', ')}`]
+      : []),
     ...(comments.length > 0 ? ['### Comments', comments.join('\n')] : []),
     ...(colours.length > 0 ? ['### Colours', colours.join('\n')] : []),
   ];
