@@ -153,7 +153,7 @@ describe.skipIf(process.platform !== 'linux')('an AppImage and its release feed'
     rmSync(appImage);
     await service.installUpdate({ silent: true });
     await expect.poll(() => host.state.exitCode).toBe(1);
-    expect(host.desktop.shownDialogs).toMatchObject([{ detail: expect.stringContaining('ENOENT') }]);
+    expect(host.desktop.shownDialogs).toMatchObject([{ detail: expect.stringContaining('is not there') }]);
     expect(consumeInstallMarkers()).toMatchObject({ previousVersion: RUNNING, silent: false });
   });
 

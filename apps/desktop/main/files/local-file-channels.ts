@@ -64,5 +64,5 @@ export function registerLocalFileChannels({ app, channels, thumbnails }: FileCha
     guarded('readFileThumbnail', 'read file as thumbnail', (path) => gridThumbnailUrl(thumbnails, path)),
   );
   channels.handle('READ_FILE_BINARY', guarded('readFileBinary', 'read file as binary', readBytes));
-  channels.handle('READ_FILE_STATS', guarded('readFileStats', 'stat file', readStats));
+  channels.handle('READ_FILE_STATS', guarded('readFileStats', 'read file', readStats));
 }

@@ -132,6 +132,8 @@ test('a page reads neither secrets, nor outside a session, nor without a workspa
   await expect(page.readFile('~/.env')).rejects.toThrow(
     'Failed to read file: Access denied: cannot read sensitive files',
   );
+  const gone = '“gone.md” is not there. It may have been moved, renamed or deleted.';
+  await expect(page.readFileStats('~/gone.md')).rejects.toThrow(`Failed to read file: ${gone}`);
   await expect(page.readSessionFile('a b', 'data/x')).rejects.toThrow(
     'Failed to read session file: read_failed: Security Error: Invalid session ID format',
   );

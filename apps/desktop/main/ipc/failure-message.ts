@@ -1,3 +1,5 @@
+import { basename } from 'node:path';
+import { textOf } from '@ostral/core/json/loose-values';
 import { z } from 'zod';
 
 /** How the validator's own messages begin. Any other was written for the user. */
@@ -7,7 +9,10 @@ const VALIDATOR_MESSAGE =
 /** What a handler tells the page about something it caught. */
 export function failureMessage(error: unknown, fallback: string): string {
   if (error instanceof z.ZodError) return explainRefusedValue(error);
-  return error instanceof Error ? error.message : fallback;
+  if (!(error instanceof Error)) return fallback;
+  if (error.message.startsWith('ENOENT: ') && 'path' in error)
+    return `“${basename(textOf(error.path))}” is not there. It may have been moved, renamed or deleted.`;
+  return error.message;
 }
 
 function explainRefusedValue({ issues: [issue] }: z.ZodError): string {
