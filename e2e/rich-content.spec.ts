@@ -115,6 +115,12 @@ test('a reply draws every kind of block, and its table is sorted, grouped and ex
       ROWS.map(({ city, region, sales }) => ({ City: city, Region: region, Sales: sales })),
     ),
   ).toPass();
+
+  // A German would take "$5,200" for five dollars.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setLocaleOverride', { locale: 'de-DE' });
+  await page.reload();
+  await expect(page.locator('[data-block=datatable]').first()).toContainText(/5\.200\s\$/);
 });
 
 test('hostile markdown, diagrams and documents run nothing and never move the window', async ({

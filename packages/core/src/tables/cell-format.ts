@@ -19,20 +19,24 @@ export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
 }
 
-/** A whole amount has cents if its column has, and a price below one as many decimals as tell $0.021 from $0.023. */
+/**
+ * As the user's computer writes it, like all figures: beside a German 7.000, "€7,000" would be seven euros.
+ * A whole amount has cents if its column has, and a price below one as many decimals as tell $0.021 from $0.023.
+ */
 function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: MoneyFormat = {}): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
   const size = Math.abs(Number(amount));
   const smallDigits = size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
   const maximumFractionDigits = isWhole && !hasCents ? 0 : smallDigits;
-  return new Intl.NumberFormat('en-US', { style: 'currency', currency, maximumFractionDigits }).format(
+  return new Intl.NumberFormat(undefined, { style: 'currency', currency, maximumFractionDigits }).format(
     amount,
   );
 }
 
-/** What stands before an amount, such as "$" or "CHF ". */
-export function currencySign(currency?: string): string {
-  return formatMoney(0, { currency }).slice(0, -1);
+/** What stands before an amount in English, such as "$" or "CHF ". */
+export function currencySign(currency = 'USD'): string {
+  const format = new Intl.NumberFormat('en-US', { style: 'currency', currency, maximumFractionDigits: 0 });
+  return format.format(0).slice(0, -1);
 }
 
 export function isQuantityType(type: ColumnType): boolean {
@@ -49,7 +53,8 @@ export function badgeTone(value: unknown): Exclude<CellTone, 'plain'> {
 export function percentText(fraction: number): string {
   const percent = fraction * 100;
   const decimals = percent === 0 ? 1 : Math.min(20, Math.max(1, -Math.floor(Math.log10(Math.abs(percent)))));
-  return `${percent.toFixed(decimals)}%`;
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals, useGrouping: false };
+  return `${percent.toLocaleString(undefined, digits)}%`;
 }
 
 function formatPercent(fraction: number): CellDisplay {
