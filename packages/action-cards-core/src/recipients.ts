@@ -1,6 +1,8 @@
 const MAX_NAME_LENGTH = 60;
 /** Quoted names can hold what parts recipients elsewhere. */
 const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
+/** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
+const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
 /** Also those that a screen draws as blanks. */
 const BLANKS = /[\s\u2800]+/g;
@@ -12,7 +14,8 @@ function dropMisleadingName(recipient: string): string {
 }
 
 function splitRecipients(text: string): string[] {
-  return (text.match(RECIPIENT) ?? [])
+  const quoted = text.includes(';') ? text.replace(NAME_WITH_COMMA, '"$1" ') : text;
+  return (quoted.match(RECIPIENT) ?? [])
     .map((piece) => dropMisleadingName(piece.replace(BLANKS, ' ').trim()))
     .filter(Boolean);
 }
