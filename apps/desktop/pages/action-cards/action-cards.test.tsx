@@ -488,7 +488,7 @@ test.each<[string, Partial<ActionCard>]>([
 });
 
 test('a mail with words that the editor would not draw is shown as it was written', async () => {
-  const message = '1. Bring\n1234. cake';
+  const message = 'See [it][1].\n\n[1]: https://a.example/1234';
   const { runs } = showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
   shortcut();
   fireEvent.change(await screen.findByDisplayValue(/1234/), { target: { value: `${message}!` } });
@@ -499,14 +499,14 @@ test('a mail with words that the editor would not draw is shown as it was writte
 });
 
 test('what is typed into a mail stands in each place that shows it', async () => {
-  const message = '1. Bring\n1234. cake';
+  const message = 'See [it][1].\n\n[1]: https://a.example/1234';
   installMainProcess();
   list(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
   const place = <ReviewQueueSection workspaceId="w" tasks={[]} />;
   render([<div key="row">{place}</div>, <div key="queue">{place}</div>]);
   const [typed] = await screen.findAllByDisplayValue(/1234/);
   if (typed) fireEvent.change(typed, { target: { value: `${message}!` } });
-  const shown = await screen.findAllByDisplayValue(/cake!/);
+  const shown = await screen.findAllByDisplayValue(/1234!/);
   expect(shown).toHaveLength(2);
   expect(shown[0]).toBe(typed);
 });

@@ -74,13 +74,38 @@ test('a product keeps its signs, typed or pasted', () => {
   }
 });
 
-test('pasted cells stay a table below merged ones, and keep their links', () => {
+test('pasted cells stay below their headings where others are merged, and keep their links', () => {
   const editor = load('');
   editor.view.pasteHTML(
-    '<table><tr><td colspan="2">Team</td></tr><tr><td>Ada</td><td><a href="https://site.example/a">site</a></td></tr></table>',
+    '<table><tr><td colspan="2">Team</td><td>Room</td></tr><tr><td rowspan="2">Ada</td><td><a href="https://site.example/a">site</a></td><td>1</td></tr><tr><td>mail</td><td>2</td></tr></table>',
   );
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '| Team |  |\n| --- | --- |\n| Ada | [site](https://site.example/a) |',
+    '| Team |  | Room |\n| --- | --- | --- |\n| Ada | [site](https://site.example/a) | 1 |\n|  | mail | 2 |',
+  );
+});
+
+test('a cell shows the one line that is saved, in which a number begins no list', () => {
+  const editor = load('');
+  editor.view.pasteHTML(
+    '<table><tr><td><p>Flat</p></td><td>Rooms</td></tr><tr><td></td><td><p><b>3</b></p><ul><li>bath<br>new</li></ul></td></tr></table>',
+  );
+  editor.commands.setTextSelection(23);
+  type(editor, '1. floor, 3*4*5 m ');
+  editor.view.pasteText('left\nside');
+  const cells = [...editor.view.dom.querySelectorAll('td')].slice(2).map(({ innerHTML }) => innerHTML);
+  expect(cells).toEqual(['<p>1. floor, 3*4*5 m left side</p>', '<p><strong>3</strong> bath new</p>']);
+  const saved = new MarkdownExporter('').export(editor);
+  expect(saved).toContain('| 1\\. floor, 3\\*4\\*5 m left side | **3** bath new |');
+  expect(load(saved).getHTML()).toContain(cells.join('</td><td>'));
+});
+
+test('marks and links that are pasted or typed are saved so that they are read again', () => {
+  const editor = load('');
+  const html =
+    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a</strong>! <a href="https://a.example/a b">b</a></p>';
+  editor.view.pasteHTML(html);
+  expect(new MarkdownExporter('').export(editor)).toBe(
+    '**Price**:12 and "*Title*"s, **a**! [b](https://a.example/a%20b)',
   );
 });
 
@@ -137,6 +162,11 @@ test('Enter adds a row to a table, and in an empty last one leaves it', () => {
   type(editor, 'إيجار');
   press('Enter');
   expect(saved()).toBe(`${table}\n| Miete | إيجار |\n|  |  |\n\nEnd`);
+  // As it stays selected after its words are deleted.
+  editor.commands.setTextSelection({
+    from: editor.state.selection.from,
+    to: editor.state.selection.from + 4,
+  });
   press('Backspace');
   type(editor, '!');
   press('Enter');

@@ -1,14 +1,14 @@
 import { type Extensions, type MarkdownToken, Node, wrappingInputRule } from '@tiptap/core';
 import { ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
-import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
+import { TableRow } from '@tiptap/extension-table';
 import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
-import { MarkdownTable } from './markdown-table';
+import { MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
 import { StarterKitWithTightMarks } from './tight-marks';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
@@ -127,8 +127,8 @@ export function createEditorExtensions({
     Task.configure({ nested: true }),
     MarkdownTable,
     TableRow,
-    TableHeader,
-    TableCell,
+    OneLineHeader,
+    OneLineCell,
     ImageSource,
     TextParagraph,
     FencedCode,

@@ -1,4 +1,4 @@
-import { withMarksOutsideBold } from '@ostral/core/markdown/bold-marks';
+import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
@@ -35,7 +35,7 @@ export function MarkdownEditorView({
   className,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
-  const [content] = useState(() => withMarksOutsideBold(initialContent));
+  const [content] = useState(() => inStandardMarkdown(initialContent));
   const [options] = useState(() => ({
     extensions: createEditorExtensions({ placeholder, autoLink }),
     content,
@@ -48,7 +48,7 @@ export function MarkdownEditorView({
       },
     },
   }));
-  const [exporter] = useState(() => new MarkdownExporter(content));
+  const [exporter] = useState(() => new MarkdownExporter(initialContent));
   const editor = useEditor({
     ...options,
     contentType: 'markdown',

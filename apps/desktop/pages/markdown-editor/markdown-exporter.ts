@@ -1,3 +1,4 @@
+import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import type { Editor, JSONContent } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
 import type { Node } from '@tiptap/pm/model';
@@ -39,18 +40,54 @@ function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
   });
 }
 
+const EMPHASIS = ['bold', 'italic', 'strike'];
+const WITHIN_SIGNS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su;
+const SIGN_BESIDE_LETTER = /^(?:[\p{P}\p{S}][^\s\p{P}\p{S}]|[^\s\p{P}\p{S}][\p{P}\p{S}])$/u;
+
+/** Markdown reads no mark that ends with a sign right before a letter, as in "**Price:**12". The signs are left out of it. */
+function withMarksOnWords(children: JSONContent[]): JSONContent[] {
+  return children.flatMap((child, index) => {
+    const { text = '', marks = [] } = child;
+    const isRead = ({ type }: { type: string }) => {
+      const outside = (sibling: JSONContent | undefined) =>
+        sibling?.marks?.some((mark) => mark.type === type) ? '' : (sibling?.text ?? '');
+      const ends = [
+        `${[...outside(children[index - 1])].at(-1)}${[...text][0]}`,
+        `${[...text].at(-1)}${[...outside(children[index + 1])][0]}`,
+      ];
+      return !EMPHASIS.includes(type) || !ends.some((end) => SIGN_BESIDE_LETTER.test(end));
+    };
+    if (marks.every(isRead)) return [child];
+    const [, before, words, after] = WITHIN_SIGNS.exec(text) ?? [];
+    const signs = marks.filter(isRead);
+    return [
+      { ...child, text: before, marks: signs },
+      { ...child, text: words },
+      { ...child, text: after, marks: signs },
+    ].filter((part) => part.text);
+  });
+}
+
 function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
   if (node.type === 'codeBlock') return node;
   const { type, text, marks, content } = node;
   if (text === undefined) {
-    const children =
-      type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(content ?? []) : content;
-    return { ...node, content: children?.map((child) => prepare(child, unescaped)) };
+    const words = withMarksOnWords(content ?? []);
+    const children = type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(words) : words;
+    return { ...node, content: children.map((child) => prepare(child, unescaped)) };
   }
   // An address that was written bare is saved bare.
-  const kept = marks?.filter(
-    ({ type, attrs }) => type !== 'link' || ![text, `mailto:${text}`, `http://${text}`].includes(attrs?.href),
-  );
+  const kept = marks
+    ?.filter(
+      ({ type, attrs }) =>
+        type !== 'link' || ![text, `mailto:${text}`, `http://${text}`].includes(attrs?.href),
+    )
+    // A link of a web page can have blanks, which would end it here.
+    .map((mark) =>
+      mark.type === 'link'
+        ? { ...mark, attrs: { ...mark.attrs, href: mark.attrs?.href?.replace(/\s/g, encodeURIComponent) } }
+        : mark,
+    );
   return { ...node, marks: kept, text: text.replace(unescaped, disguise) };
 }
 
@@ -94,7 +131,7 @@ export class MarkdownExporter {
     this.#spellings ??= new Map(
       manager.instance
         .lexer(this.#source)
-        .map(({ raw }) => [normalize(manager, raw), raw.replace(/^\n+/, '').trimEnd()]),
+        .map(({ raw }) => [normalize(manager, inStandardMarkdown(raw)), raw.replace(/^\n+/, '').trimEnd()]),
     );
     const doc = { type: 'doc', content: [block.toJSON()] };
     const escaped = write(manager, doc);

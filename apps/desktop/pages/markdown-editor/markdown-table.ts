@@ -1,8 +1,16 @@
-import { type Editor, findParentNode, type JSONContent } from '@tiptap/core';
-import { Table, TableView } from '@tiptap/extension-table';
-import { Fragment, Slice } from '@tiptap/pm/model';
+import {
+  type Editor,
+  findParentNode,
+  type JSONContent,
+  type MarkdownLexerConfiguration,
+  type MarkdownParseHelpers,
+  type MarkdownRendererHelpers,
+  type MarkdownToken,
+} from '@tiptap/core';
+import { Table, TableCell, TableHeader, TableView } from '@tiptap/extension-table';
+import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import { Plugin, Selection } from '@tiptap/pm/state';
-import { isInTable } from '@tiptap/pm/tables';
+import { isInTable, TableMap } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 
 const TABLE =
@@ -16,48 +24,73 @@ function cellsOf(line: string): string[] {
     .map((cell) => cell.trim().replaceAll('\\|', '|'));
 }
 
-function paragraph(text: string | undefined): JSONContent {
-  return { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] };
-}
-
-/** Cells hold plain text, so markdown inside one is kept as it was written. The last takes what a row has too much. */
-function importTable(source: string): JSONContent {
+/** Each row has as many cells as the header. The last takes what a row has too much. */
+function readCells(source: string, { inlineTokens }: MarkdownLexerConfiguration): MarkdownToken[][][] {
   const [header = [], , ...body] = source.trim().split('\n').map(cellsOf);
   const last = header.length - 1;
-  const row = (cells: string[], type: string) => ({
+  return [header, ...body].map((cells) =>
+    [...header.keys()].map((column) =>
+      inlineTokens((column === last ? cells.slice(last).join(' | ') : cells[column]) ?? ''),
+    ),
+  );
+}
+
+const importTable = (rows: MarkdownToken[][][], { parseInline }: MarkdownParseHelpers): JSONContent => ({
+  type: 'table',
+  content: rows.map((cells, index) => ({
     type: 'tableRow',
-    content: [...header.keys()].map((column) => ({
-      type,
-      content: [paragraph(column === last ? cells.slice(last).join(' | ') : cells[column])],
+    content: cells.map((tokens) => ({
+      type: index === 0 ? 'tableHeader' : 'tableCell',
+      content: [{ type: 'paragraph', content: parseInline(tokens) }],
     })),
-  });
-  return {
-    type: 'table',
-    content: [row(header, 'tableHeader'), ...body.map((cells) => row(cells, 'tableCell'))],
-  };
-}
+  })),
+});
 
-const withoutScheme = (address: string) => address.replace(/^(?:mailto:|https?:\/\/)|\/$/g, '');
-
-function textOf({ type, text, marks = [], content = [] }: JSONContent): string {
-  const href = marks.find((mark) => mark.type === 'link')?.attrs?.href;
-  if (text && href && withoutScheme(href) !== withoutScheme(text)) return `[${text}](${href})`;
-  return text ?? content.map(textOf).join('') + (type === 'paragraph' || type === 'hardBreak' ? ' ' : '');
-}
-
-/** A pasted table may have merged cells at its top. Without a full header it would be read as text. */
-function exportTable({ content: rows = [] }: JSONContent): string {
-  const width = Math.max(0, ...rows.map(({ content: cells = [] }) => cells.length));
-  const [header, ...body] = rows.map(({ content: cells = [] }) =>
-    Array.from({ length: width }, (_, column) =>
-      textOf(cells[column] ?? {})
+function exportTable(
+  { content: rows = [] }: JSONContent,
+  { renderChildren }: MarkdownRendererHelpers,
+): string {
+  const [header = [], ...body] = rows.map(({ content: cells = [] }) =>
+    cells.map((cell) =>
+      renderChildren(cell.content ?? [])
         .trim()
         .replaceAll('|', '\\|'),
     ),
   );
-  if (!header) return '';
   return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
+
+/** The words of any blocks, as they can stand in a cell. */
+function inOneLine(content: Fragment, schema: Schema): Fragment {
+  const words: Node[] = [];
+  content.descendants((node) => {
+    if (node.isText) words.push(schema.text((node.text ?? '').replace(/\s*\n\s*/g, ' '), node.marks));
+    else if (node.isTextblock ? words.length > 0 : node.type.name === 'hardBreak')
+      words.push(schema.text(' '));
+    else if (node.isInline) words.push(node);
+  });
+  return Fragment.fromArray(words);
+}
+
+/**
+ * Markdown has one line of words for a cell. With more room in the editor, what is shown would not be what is saved and
+ * sent: a typed "1. Floor" would become a list, and lose its number.
+ */
+const oneLineCell = (tag: 'td' | 'th') => ({
+  content: 'paragraph',
+  parseHTML: () => [
+    {
+      tag,
+      getContent(cell: globalThis.Node, schema: Schema) {
+        const { content } = DOMParser.fromSchema(schema).parse(cell);
+        return Fragment.from(schema.node('paragraph', null, inOneLine(content, schema)));
+      },
+    },
+  ],
+});
+
+export const OneLineCell = TableCell.extend(oneLineCell('td'));
+export const OneLineHeader = TableHeader.extend(oneLineCell('th'));
 
 /** Like a code block, a wide table scrolls with the caret, and says so to accessibility tools. */
 class EditableTableView extends TableView {
@@ -67,13 +100,36 @@ class EditableTableView extends TableView {
   }
 }
 
+/** Markdown has no merged cells. Empty ones take their room, so that the others stay below their headings. */
+function withoutMergedCells(table: Node): Node {
+  if (table.type.name !== 'table') return table;
+  const { schema } = table.type;
+  const { map, width } = TableMap.get(table);
+  const rows = table.children.map((row, index) => {
+    const cells = map.slice(index * width, (index + 1) * width).map((start, column) => {
+      const cell = map.indexOf(start) === index * width + column && start > 0 && table.nodeAt(start);
+      return cell
+        ? cell.type.create(null, cell.content)
+        : schema.node('tableCell', null, schema.node('paragraph'));
+    });
+    return row.copy(Fragment.fromArray(cells));
+  });
+  return table.copy(Fragment.fromArray(rows));
+}
+
 /**
  * A lone cell, or words from within one, go into the text without their table. The caret lands at the end of what is pasted:
  * in the last cell of a table, the next words would change its figure.
  */
-function fitIntoText(slice: Slice, { state }: EditorView): Slice {
+function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
+  const content = Fragment.fromArray(pasted.content.content.map(withoutMergedCells));
+  const slice = new Slice(content, pasted.openStart, pasted.openEnd);
   const table = slice.content.lastChild;
-  if (table?.type.name !== 'table' || isInTable(state)) return slice;
+  if (isInTable(state)) {
+    const isCells = slice.content.childCount === 1 && table?.type.spec.tableRole;
+    return isCells ? slice : new Slice(inOneLine(slice.content, state.schema), 0, 0);
+  }
+  if (table?.type.name !== 'table') return slice;
   const row = table.firstChild;
   const isLoneCell = slice.content.childCount === 1 && table.childCount === 1 && row?.childCount === 1;
   if (isLoneCell && row.firstChild) return Slice.maxOpen(row.firstChild.content);
@@ -93,9 +149,11 @@ function addRow(editor: Editor): boolean {
 
 /** If it has the caret, and is not the head. The caret goes to the row above or, from the last row, below the table. */
 function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): boolean {
-  const { $from, empty } = state.selection;
+  const { $from } = state.selection;
   const row = findRow(state.selection);
-  if (!row || !empty || row.node.textContent) return false;
+  // Cells that have just been emptied are still selected.
+  const { content } = state.selection.content();
+  if (!row || row.node.textContent || content.textBetween(0, content.size)) return false;
   const index = $from.index(row.depth - 1);
   const isLast = index === $from.node(row.depth - 1).childCount - 1;
   if (index === 0 || (caret === 'below' && !isLast)) return false;
@@ -106,6 +164,8 @@ function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): bool
   return true;
 }
 
+const endRow = ({ editor }: { editor: Editor }) => removeEmptyRow(editor, 'below') || addRow(editor);
+
 export const MarkdownTable = Table.extend({
   /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
   onCreate() {
@@ -115,7 +175,7 @@ export const MarkdownTable = Table.extend({
     view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
   },
   addProseMirrorPlugins() {
-    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: fitIntoText } })];
+    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: fitIntoPlace } })];
   },
   addKeyboardShortcuts() {
     const keys = this.parent?.();
@@ -124,7 +184,9 @@ export const MarkdownTable = Table.extend({
       // In the last cell the library would add a row, so that passing through a table changed it.
       Tab: ({ editor }) => editor.commands.goToNextCell(),
       // Rows come and go as the items of a list do. A cell is one line of Markdown.
-      Enter: ({ editor }) => removeEmptyRow(editor, 'below') || addRow(editor),
+      Enter: endRow,
+      'Shift-Enter': endRow,
+      'Mod-Enter': endRow,
       Backspace: (props) => removeEmptyRow(props.editor, 'above') || (keys?.Backspace?.(props) ?? false),
     };
   },
@@ -132,13 +194,15 @@ export const MarkdownTable = Table.extend({
     name: 'table',
     level: 'block',
     start: () => -1,
-    tokenize(source) {
+    tokenize(source, _tokens, lexer) {
       const raw = TABLE.exec(source)?.[0];
-      return raw === undefined ? undefined : { type: 'table', raw };
+      return raw === undefined ? undefined : { type: 'table', raw, cells: readCells(raw, lexer) };
     },
   },
   // The parser also takes looser shapes for tables, such as one column. Those stay text.
-  parseMarkdown: ({ raw = '' }) =>
-    TABLE.exec(raw)?.[0].trim() === raw.trim() ? importTable(raw) : paragraph(raw.trim()),
+  parseMarkdown: ({ raw = '', cells }, helpers) =>
+    cells
+      ? importTable(cells, helpers)
+      : { type: 'paragraph', content: [{ type: 'text', text: raw.trim() }] },
   renderMarkdown: exportTable,
 }).configure({ renderWrapper: true, View: EditableTableView, HTMLAttributes: { dir: 'auto' } });

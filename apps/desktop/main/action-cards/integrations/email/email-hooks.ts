@@ -29,7 +29,7 @@ import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf } from '@ostral/core/json/loose-values';
-import { withMarksOutsideBold } from '@ostral/core/markdown/bold-marks';
+import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
@@ -200,7 +200,7 @@ export function emailSendArguments(
 ) {
   const { to, subject } = emailDestinationView(destination);
   return {
-    body: withNumbersAsText(withMarksOutsideBold(message)),
+    body: withNumbersAsText(inStandardMarkdown(message)),
     ...(cc && { cc }),
     ...(bcc && { bcc }),
     ...attachmentArguments(actionCardId, attachments),

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
 import { expect, test } from 'vitest';
-import { withMarksOutsideBold } from './bold-marks';
+import { inStandardMarkdown } from './standard-markdown';
 
 test.each([
   [
@@ -15,7 +15,9 @@ test.each([
   ['**Hinweis:** „Kaution“, **「条」**。', '<b>Hinweis:</b> „Kaution“, <b>「条」</b>。'],
   ['a**(b+c) + d**(e) and f(**a,**b) 条', 'a**(b+c) + d**(e) and f(**a,**b) 条'],
   ['`请**「x」**是` \\*\\*「x」**是', '<code>请**「x」**是</code> **「x」**是'],
-])('any reader of Markdown shows what is bold in %j', (markdown, shown) => {
-  const html = renderToStaticMarkup(createElement(Markdown, undefined, withMarksOutsideBold(markdown)));
+  ['60*40*40 cm, 2**3**4, n*(n+1)*2 and `2*3*4`', '60*40*40 cm, 2**3**4, n*(n+1)*2 and <code>2*3*4</code>'],
+  ['**12**x, a*b*c and 5*', '<b>12</b>x, a<em>b</em>c and 5*'],
+])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
+  const html = renderToStaticMarkup(createElement(Markdown, undefined, inStandardMarkdown(markdown)));
   expect(html.replaceAll('strong>', 'b>')).toBe(`<p>${shown}</p>`);
 });
