@@ -22,14 +22,17 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
   const shared = readParts(bytes, /^xl\/(?:styles|richData\/rdrichvalue)\.xml$/);
   const styles = shared.get('xl/styles.xml') ?? '';
   const within = (table: string, item: string) => elements(elements(styles, table)[0] ?? '', item);
-  const fonts = within('fonts', 'font').map((font) => ({
-    isStruck: STRUCK.test(font),
-    font: attribute(elements(font, 'name')[0] ?? '', 'val'),
-    colour: /^..(?!(..)\1\1)(.{6})$/.exec(attribute(elements(font, 'color')[0] ?? '', 'rgb'))?.[2] ?? '',
-  }));
+  const fonts = within('fonts', 'font').map(
+    (font): CellLook => ({
+      isStruck: STRUCK.test(font),
+      font: attribute(elements(font, 'name')[0] ?? '', 'val'),
+      colour: /^..(?!(..)\1\1)(.{6})$/.exec(attribute(elements(font, 'color')[0] ?? '', 'rgb'))?.[2] ?? '',
+      isRich: false,
+    }),
+  );
   const looks = within('cellXfs', 'xf').map((look) => fonts[Number(attribute(look, 'fontId'))]);
-  const says = (look: (typeof looks)[number]) =>
-    look !== undefined && (look.isStruck || look.colour !== '' || hasSigns(look.font));
+  const says = (look: CellLook | undefined) =>
+    look !== undefined && (look.isStruck || look.colour !== '' || look.isRich || hasSigns(look.font));
   if (shared.size < 2 && !looks.some(says)) return [];
 
   const parts = readParts(bytes, /^xl\/.*\.(?:xml|rels)$/);
@@ -38,12 +41,14 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
   return elements(read('xl/workbook.xml'), 'sheet').map((sheet) => {
     const link = links.find((xml) => attribute(xml, 'Id') === attribute(sheet, 'r:id')) ?? '';
     const cells = read(posix.resolve('/xl', attribute(link, 'Target')).slice(1)).match(/<c\s[^>]*>/g) ?? [];
-    return new Map(
-      cells.flatMap((cell): [string, CellLook][] => {
-        const look = looks[Number(attribute(cell, 's'))] ?? { isStruck: false, font: '', colour: '' };
-        const isRich = attribute(cell, 'vm') !== '';
-        return isRich || says(look) ? [[attribute(cell, 'r'), { ...look, isRich }]] : [];
-      }),
-    );
+    const told = new Map<string, CellLook>();
+    for (const cell of cells) {
+      const own = looks[Number(attribute(cell, 's'))];
+      const look = cell.includes(' vm="')
+        ? { isStruck: false, font: '', colour: '', ...own, isRich: true }
+        : own;
+      if (look && says(look)) told.set(attribute(cell, 'r'), look);
+    }
+    return told;
   });
 }

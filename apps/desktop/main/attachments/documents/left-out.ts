@@ -1,4 +1,7 @@
-/** Of a workbook. The library counts gradients twice, which gives cells the colours of others. */
+/**
+ * In a workbook. The library knows no colours of the old palette or of an OpenDocument, and counts gradients twice, which
+ * gives cells the colours of others.
+ */
 export const MISREAD_COLOURS =
   /<gradientFill\b|<fgColor\s+indexed="(?!64")|\sfo:background-color="#(?!ffffff)/;
 
@@ -26,7 +29,8 @@ export function describeLeftOut(parts: string[]): string[] {
 
 /** The old binary formats do not yield more, nor do they show what else there is. */
 export const TEXT_ONLY_NOTE =
-  'Only the text is here. The numbers of clauses and lists, ticks, struck-out words, raised digits, tracked deletions, equations, pictures and the like are left out. Where they could matter, read the file itself.';
+  'Only the text is here. The numbers of clauses and lists, ticks, struck-out words, raised digits, tracked deletions, the authors of comments, equations, pictures and the like are left out. Where they could matter, read the file itself.';
 
+/** Of an .xls or .xlsb, whose looks are not read. */
 export const BINARY_NOTE =
   'Struck-out text, text boxes, pictures and some colours are left out. Where they could matter, read the file itself.';

@@ -65,7 +65,7 @@ function addBox(text: string, { boxes }: Place): string {
 }
 
 /**
- * Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note or a
+ * Reads the parts of a Word document as markdown. `refer` tells what stands in the text for a note, or for a
  * comment on some words, and `readDrawn` what a chart or a diagram says.
  */
 export function createWordReader(
