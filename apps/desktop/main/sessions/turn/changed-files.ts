@@ -59,6 +59,11 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     if (path) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
+  let lastCallAt = 0;
+  /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
+  const handOver = (path: string) => {
+    if (lastCallAt > (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
+  };
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
@@ -67,9 +72,11 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
-        for (const path of linkedFilesOf(block.text)) remember(expandPath(path, engineCwd), { since });
+        for (const path of linkedFilesOf(block.text)) handOver(expandPath(path, engineCwd));
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
-      if (block.type === 'tool_result' && !block.is_error) remember(called.get(block.tool_use_id), { since });
+      if (block.type !== 'tool_result') continue;
+      lastCallAt = since;
+      if (!block.is_error) remember(called.get(block.tool_use_id), { since });
     }
   }
   return files;

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
+import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -44,6 +44,11 @@ test('a command that writes over what the user has corrected is told at once whe
   expect(await keptBy('Add a date', build('3 May. Dear Ms Ito', '; exit 1'))).toEqual(['Dear Dr Ito,']);
   expect(await keptBy('Add a place', build('Kyoto, 3 May. Dear Ms Ito'))).toEqual([]);
 
+  await correct('Kyoto, 3 May. Dear Dr Ito');
+  app.model.script(`It is still [here](${letter}).`);
+  await app.turn(session, 'Where is the letter?');
+  expect(await keptBy('Add a street', build('Teramachi, Kyoto'))).toEqual(['Kyoto, 3 May. Dear Dr Ito']);
+
   await app.restart();
   const correctMeanwhile = async () => {
     await correct('Dear Professor Ito,');
@@ -60,8 +65,9 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   const app = await startSessionManager();
   const session = await app.create();
   const workbook = join(tempDir(), 'Accounts.xlsx');
-  const entry = assistantEntry('a', `Here are [the accounts](${workbook}).`);
-  session.entries.push({ ...entry, timestamp: new Date(0).toISOString() });
+  const call = { type: 'tool_use', id: 't', name: 'Read', input: { file_path: workbook } } as const;
+  const result = userEntry('b', [{ type: 'tool_result', tool_use_id: 't', content: '' }]);
+  session.entries.push(assistantEntry('a', [call]), { ...result, timestamp: new Date(0).toISOString() });
   const save = (megabytes: number, day: string) => {
     writeFileSync(workbook, day);
     truncateSync(workbook, megabytes * 1024 * 1024);
