@@ -138,7 +138,7 @@ test('a document has the headers and footers that its pages show', () => {
         'word/default.xml': edge('hdr', '</w:t><w:pict><v:textpath string="DRAFT"/></w:pict><w:t>'),
         'word/even.xml': edge('hdr', 'Company name'),
         'word/foot.xml': edge('ftr', 'IBAN'),
-        'word/number.xml': edge('ftr', '- 1 -'),
+        'word/number.xml': `<w:ftr ${WORD}>${paragraph(`${run('- ')}${field(code('PAGE'), run('2'))}${run(' -')}`)}</w:ftr>`,
       },
     ).split('\n\n');
   expect(invoice('<w:titlePg/>')).toEqual([

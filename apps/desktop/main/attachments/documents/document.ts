@@ -26,8 +26,6 @@ function shownEdges(root: XmlElement | undefined, settings: XmlElement | undefin
   });
 }
 
-const PAGE_NUMBER = /^[^\p{L}\d]*\d{0,3}[^\p{L}\d]*$/u;
-
 export function docxToMarkdown(bytes: Buffer): string {
   const files = readParts(bytes, /^word\/(?:(?:_rels|charts|diagrams)\/)?[^/]+\.(?:xml|rels)$/);
   /** Links may also begin at the top of the archive. */
@@ -82,7 +80,8 @@ export function docxToMarkdown(bytes: Buffer): string {
     const texts = shownEdges(root, settings, name).flatMap((id) => {
       const edge = partAt(pathOf(links.get(id)));
       const text = edge.root ? read(edge.root, edge.links) : '';
-      return PAGE_NUMBER.test(text) ? [] : text;
+      // Many have no more than the number of the page.
+      return /[\p{L}\d]/u.test(text) ? text : [];
     });
     return texts.length > 0 ? [`## ${title}`, ...new Set(texts)] : [];
   }

@@ -8,6 +8,9 @@ import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './
 
 const HEADING_STYLE = /^heading ?([1-6]?)$/i;
 
+/** Each page shows its own number, and the file has that of any. */
+const PAGE_FIELD = /^\s*PAGE\b/i;
+
 interface Field {
   code: string;
   hasResult: boolean;
@@ -53,6 +56,7 @@ function readFieldMark(mark: XmlElement, { fields }: Place): string {
     return formChoice(mark);
   }
   field.hasResult = true;
+  if (PAGE_FIELD.test(field.code)) return '#';
   const [, address] = /^\s*HYPERLINK\s+"([^"]+)"/.exec(field.code) ?? [];
   if (!address) return '';
   field.end = `](${address})`;
@@ -177,6 +181,8 @@ export function createWordReader(
       return text && address ? `[${text}](${address}${anchor ? `#${anchor}` : ''})` : text;
     },
     'w:fldChar': readFieldMark,
+    'w:fldSimple': (field, place) =>
+      PAGE_FIELD.test(field.attributes['w:instr'] ?? '') ? '#' : readChildren(field, place),
     'w:instrText': (code, { fields }) => {
       const field = fields.at(-1);
       if (field) field.code += code.children.join('');
@@ -226,7 +232,8 @@ export function createWordReader(
     }
     if (!/:(?:t|delText)$/.test(element.name)) return readChildren(element, place);
     // A field within the code of another gives only that its result.
-    if (place.fields.slice(0, -1).some(({ hasResult }) => !hasResult)) return '';
+    const isCode = place.fields.slice(0, -1).some(({ hasResult }) => !hasResult);
+    if (isCode || PAGE_FIELD.test(place.fields.at(-1)?.code ?? '')) return '';
     const text = withSigns(element.children.join(''), place.font);
     addToCommented(text);
     return text;
