@@ -2,6 +2,7 @@ import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
+import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
@@ -58,6 +59,7 @@ const SYNTAX: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
   withWrittenNumbers,
+  withProductsAsText,
 ];
 
 /** HTML in the text shows as it was written. */

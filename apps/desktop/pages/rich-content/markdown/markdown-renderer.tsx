@@ -1,5 +1,6 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
+import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
@@ -20,7 +21,6 @@ import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
 import { PlainWords } from './plain-words';
-import { withProductsAsText } from './products-as-text';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
 import { withUnusedDefinitions } from './unused-definitions';
