@@ -102,10 +102,10 @@ test('a cell shows the one line that is saved, in which a number begins no list'
 test('marks and links that are pasted or typed are saved so that they are read again', () => {
   const editor = load('');
   const html =
-    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a</strong>! <a href="https://a.example/a b">b</a> &lt;me@a.example&gt;</p>';
+    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a!</strong>😀 <a href="https://a.example/a b">b</a> &lt;me@a.example&gt;</p>';
   editor.view.pasteHTML(html);
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '**Price**:12 and "*Title*"s, **a**! [b](https://a.example/a%20b) &lt;me@a.example>',
+    '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) &lt;me@a.example>',
   );
 });
 

@@ -42,7 +42,9 @@ function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
 
 const EMPHASIS = ['bold', 'italic', 'strike'];
 const WITHIN_SIGNS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su;
-const SIGN_BESIDE_LETTER = /^(?:[\p{P}\p{S}][^\s\p{P}\p{S}]|[^\s\p{P}\p{S}][\p{P}\p{S}])$/u;
+/** Many readers take an emoji for a letter. */
+const LETTER = '(?:[^\\s\\p{P}\\p{S}]|[\\u{10000}-\\u{10ffff}])';
+const SIGN_BESIDE_LETTER = new RegExp(`^(?:${LETTER}>[\\p{P}\\p{S}]|[\\p{P}\\p{S}]<${LETTER})$`, 'u');
 
 /** Markdown reads no mark that ends with a sign right before a letter, as in "**Price:**12". The signs are left out of it. */
 function withMarksOnWords(children: JSONContent[]): JSONContent[] {
@@ -52,8 +54,8 @@ function withMarksOnWords(children: JSONContent[]): JSONContent[] {
       const outside = (sibling: JSONContent | undefined) =>
         sibling?.marks?.some((mark) => mark.type === type) ? '' : (sibling?.text ?? '');
       const ends = [
-        `${[...outside(children[index - 1])].at(-1)}${[...text][0]}`,
-        `${[...text].at(-1)}${[...outside(children[index + 1])][0]}`,
+        `${[...outside(children[index - 1])].at(-1)}>${[...text][0]}`,
+        `${[...text].at(-1)}<${[...outside(children[index + 1])][0]}`,
       ];
       return !EMPHASIS.includes(type) || !ends.some((end) => SIGN_BESIDE_LETTER.test(end));
     };

@@ -1,9 +1,10 @@
 /** Code stays as it is. */
 const CODE_OR_BOLD =
   /(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)|(?<![\\*])\*\*(?![\s*])([^*`[\n]*[^\s*`[\\])\*\*(?!\*)/g;
-const WITHIN_MARKS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/u;
-/** Plain letters and marks are left alone: "f(**a,**b)" has no bold words. */
-const MARK_BESIDE_LETTER = /^(?![ -~]+$)(?:[\p{P}\p{S}][^\s\p{P}\p{S}]|[^\s\p{P}\p{S}][\p{P}\p{S}])$/u;
+const MARKS = String.raw`((?:&#?\w+;|\\[\p{P}\p{S}]|(?!\\)[\s\p{P}\p{S}])*)`;
+const WITHIN_MARKS = new RegExp(`^${MARKS}(.*?)${MARKS}$`, 'u');
+/** From within the bold words to what is beside them. Plain letters and marks are left alone: "f(**a,**b)" has no bold words. */
+const MARK_BESIDE_LETTER = /^(?![ -~]+$)[\p{P}\p{S}][^\s\p{P}\p{S}]$/u;
 
 /**
  * Markdown reads no bold that ends with a mark right before a letter, as in "**注意：**请", or begins with one right after
@@ -12,7 +13,7 @@ const MARK_BESIDE_LETTER = /^(?![ -~]+$)(?:[\p{P}\p{S}][^\s\p{P}\p{S}]|[^\s\p{P}
 export function withMarksOutsideBold(markdown: string): string {
   return markdown.replace(CODE_OR_BOLD, (written, _code, bold: string | undefined, start: number) => {
     if (!bold) return written;
-    const ends = [`${markdown[start - 1]}${bold[0]}`, `${bold.at(-1)}${markdown[start + written.length]}`];
+    const ends = [`${bold[0]}${markdown[start - 1]}`, `${bold.at(-1)}${markdown[start + written.length]}`];
     const [, before, words, after] = WITHIN_MARKS.exec(bold) ?? [];
     return words && ends.some((end) => MARK_BESIDE_LETTER.test(end))
       ? `${before}**${words}**${after}`

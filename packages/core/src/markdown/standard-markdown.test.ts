@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
+import remarkGfm from 'remark-gfm';
 import { expect, test } from 'vitest';
 import { inStandardMarkdown } from './standard-markdown';
 
@@ -16,8 +17,15 @@ test.each([
   ['a**(b+c) + d**(e) and f(**a,**b) 条', 'a**(b+c) + d**(e) and f(**a,**b) 条'],
   ['`请**「x」**是` \\*\\*「x」**是', '<code>请**「x」**是</code> **「x」**是'],
   ['60*40*40 cm, 2**3**4, n*(n+1)*2 and `2*3*4`', '60*40*40 cm, 2**3**4, n*(n+1)*2 and <code>2*3*4</code>'],
+  [
+    '5~10 days, or 20~30: https://a.example/~a/2*3*4/~b',
+    '5~10 days, or 20~30: <a href="https://a.example/~a/2*3*4/~b">https://a.example/~a/2*3*4/~b</a>',
+  ],
+  ['**注意&gt;**请 **Danke!**😀', '<b>注意</b>&gt;请 <b>Danke</b>!😀'],
   ['**12**x, a*b*c and 5*', '<b>12</b>x, a<em>b</em>c and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
-  const html = renderToStaticMarkup(createElement(Markdown, undefined, inStandardMarkdown(markdown)));
+  const html = renderToStaticMarkup(
+    createElement(Markdown, { remarkPlugins: [remarkGfm] }, inStandardMarkdown(markdown)),
+  );
   expect(html.replaceAll('strong>', 'b>')).toBe(`<p>${shown}</p>`);
 });

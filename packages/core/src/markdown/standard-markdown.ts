@@ -1,19 +1,24 @@
 import { withMarksOutsideBold } from './bold-marks';
 
-/** Code stays as it is. */
-const CODE_OR_PRODUCT =
-  /(?<!`)(`+)(?!`)[\s\S]*?[^`]\1(?!`)|([a-z\d)])(\*\*?)((?:[a-z\d(][^*`\n]*)?[a-z\d)])\3(?=([a-z\d(]))/gi;
+const CODE = /(?<!`)(?<ticks>`+)(?!`)[\s\S]*?[^`]\k<ticks>(?!`)/;
+const ADDRESS = /https?:\/\/[^\s)]+/;
+const PRODUCT =
+  /(?<before>[a-z\d)])(?<sign>\*\*?)(?<factor>(?:[a-z\d(][^*`\n]*)?[a-z\d)])\k<sign>(?=(?<after>[a-z\d(]))/;
+const TILDES = /(?<![~\\])~(?!\s)(?<between>(?:[^~`\n]|\n(?!\n))*[^\s~`\\])~(?!~)/;
+const SIGNS = new RegExp([CODE, ADDRESS, PRODUCT, TILDES].map(({ source }) => source).join('|'), 'gi');
 
-/** The asterisks of "2*3*4" would be taken for emphasis, and the mail would say 234. */
-function withProductSigns(markdown: string): string {
-  return markdown.replace(CODE_OR_PRODUCT, (written, _code, before, sign, factor, after) => {
-    const ends = [before, factor?.[0], factor?.at(-1), after].join('');
+/** In "2*3*4" and "5~10 or 20~30" they would be taken for marks, and the mail would say 234 or strike words out. */
+function withLiteralSigns(markdown: string): string {
+  return markdown.replace(SIGNS, (written, ...match) => {
+    const { before, sign, factor, after, between } = match.at(-1);
+    if (between) return `\\~${between}\\~`;
     const literal = sign?.replaceAll('*', '\\*');
-    return /\d/.test(ends) ? `${before}${literal}${factor}${literal}` : written;
+    const isProduct = sign && /\d/.test([before, factor[0], factor.at(-1), after].join(''));
+    return isProduct ? `${before}${literal}${factor}${literal}` : written;
   });
 }
 
 /** For a reader of Markdown that is not ours: what stands in a chat as it was meant is written so that all read it so. */
 export function inStandardMarkdown(markdown: string): string {
-  return withProductSigns(withMarksOutsideBold(markdown));
+  return withLiteralSigns(withMarksOutsideBold(markdown));
 }
