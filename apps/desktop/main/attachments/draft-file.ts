@@ -1,4 +1,5 @@
 import { isAbsolute } from 'node:path';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import {
   deleteUnusedDraftFiles,
   getAllDraftFiles,
@@ -25,24 +26,24 @@ export const attachmentSchema = z.object({
 
 type GivenAttachment = z.infer<typeof attachmentSchema>;
 
-/** Writes down a file that is on an unsent message, unless that has been done. */
-export async function keepDraftFile({
+/** Writes down a file's content, which then need not cross to a page or come from it again. */
+export async function keepContent<File extends Pick<FileAttachment, 'base64' | 'text'>>({
   base64,
   text = '',
-  path = '',
   ...file
-}: GivenAttachment): Promise<KeptFile> {
+}: File) {
   const content = base64 === undefined ? text : Buffer.from(base64, 'base64');
-  const keptAs = file.keptAs ?? (await writeDraftFile(content));
-  // At the next start, a path is taken for one that the user has chosen.
-  return { ...file, path: wasPicked(path) ? path : file.name, keptAs };
+  return { ...file, keptAs: await writeDraftFile(content) };
 }
 
-/** A page has no content of the files that were on its messages when the application ended. */
 export async function withKeptContent(attachment: GivenAttachment): Promise<GivenAttachment> {
-  const { base64, text, keptAs } = attachment;
-  if (!keptAs || base64 || text) return attachment;
-  return { ...attachment, base64: (await readDraftFile(keptAs)).toString('base64') };
+  const { keptAs } = attachment;
+  return keptAs ? { ...attachment, base64: (await readDraftFile(keptAs)).toString('base64') } : attachment;
+}
+
+/** At the next start, a path is taken for one that the user has chosen. */
+export function withChosenPath(file: KeptFile): KeptFile {
+  return wasPicked(file.path) ? file : { ...file, path: file.name };
 }
 
 /** At the start. The files that the user chose can be read again, so that their messages go with them as they are then. */

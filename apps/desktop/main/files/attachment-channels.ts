@@ -9,7 +9,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { readCurrentFile } from '../attachments/current-file';
-import { attachmentSchema, withKeptContent } from '../attachments/draft-file';
+import { attachmentSchema, keepContent, withKeptContent } from '../attachments/draft-file';
 import { findOwnFile } from '../attachments/own-file';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
 import { thumbnailOfBytes, thumbnailOfFile } from './attachment-thumbnails';
@@ -29,7 +29,9 @@ async function readPickedAttachment(
   const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch((error) => {
     ipcLog.info('Quick Look thumbnail failed (using fallback):', toErrorMessage(error));
   });
-  return thumbnailBase64 ? { ...attachment, thumbnailBase64 } : attachment;
+  // A full disk must not keep the user from attaching it.
+  const kept = await keepContent(attachment).catch(() => attachment);
+  return thumbnailBase64 ? { ...kept, thumbnailBase64 } : kept;
 }
 
 export function registerAttachmentChannels(deps: FileChannelDeps): void {

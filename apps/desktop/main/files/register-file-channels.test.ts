@@ -44,6 +44,8 @@ test('a picked picture gets a thumbnail, is stored, and is read back and opened 
     width: 200,
     height: 100,
   });
+  // Twenty-five photos would stop the window for a minute, and could not be sent at all.
+  expect(attachment).not.toHaveProperty('base64');
   expect(await page.readFileAttachment(path)).toBeNull();
 
   const { ref = '', storedPath } = await page.storeAttachment('s1', attachment);

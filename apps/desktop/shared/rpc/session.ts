@@ -92,8 +92,10 @@ export interface SessionRpc {
   /** Refuses an empty text: delete the draft instead. */
   'session.setDraft': { params: Session & { text: string }; result: null };
   'session.deleteDraft': { params: Session; result: null };
-  /** All files on the unsent message. One that is `keptAs` needs no content. Answers what each is kept as. */
-  'session.setDraftFiles': { params: Session & { files: FileAttachment[] }; result: string[] };
+  /** Answers what the content is `keptAs`. It is not sent again. */
+  'session.keepDraftFile': { params: { file: FileAttachment }; result: string };
+  /** All files on the unsent message, each of them kept. */
+  'session.setDraftFiles': { params: Session & { files: FileAttachment[] }; result: null };
 
   'session.getUsageStats': { params: void; result: UsageStats };
   /** The first answer comes at once. One that `goesOn` waits until more texts have been read. */

@@ -11,13 +11,13 @@ export interface FileAttachment {
   mimeType: string;
   /** Bytes on disk. */
   size: number;
-  /** The whole file. */
+  /** The whole file, unless it is `keptAs`. */
   base64?: string;
   /** A pasted text, which has no file. */
   text?: string;
   /** A 200 by 200 PNG preview. */
   thumbnailBase64?: string;
-  /** Under what name the main process keeps the content, for an unsent message of an earlier run. */
+  /** Under what name the main process keeps the content. */
   keptAs?: string;
 }
 

@@ -22,7 +22,9 @@ test('the next start deletes the files of sent messages, but none while it canno
   await deleteUnusedDraftFiles();
   expect(String(await readDraftFile(unsent))).toBe('unsent');
 
+  const sentSince = await writeDraftFile('sent since');
+  setDraftFiles('two', [{ ...file, keptAs: sentSince }]);
   setDraftFiles('two', [{ ...file, keptAs: unsent }]);
   await deleteDraftFiles('two');
-  await expect(readDraftFile(unsent)).rejects.toThrow();
+  for (const name of [sentSince, unsent]) await expect(readDraftFile(name)).rejects.toThrow();
 });

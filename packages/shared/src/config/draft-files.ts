@@ -10,7 +10,7 @@ import { readSettingsFile, writeSettingsFile } from './settings-file';
 const INDEX = 'index.json';
 
 /** What is told of a file on an unsent message. Its content lies beside the list, under the name `keptAs`. */
-const keptFileSchema = z.object({
+export const keptFileSchema = z.object({
   type: z.enum(['image', 'pdf', 'office', 'text']),
   path: z.string(),
   name: z.string(),
@@ -25,6 +25,9 @@ export type KeptFile = z.infer<typeof keptFileSchema>;
 const indexSchema = z.record(z.string(), z.array(keptFileSchema));
 
 const pathOf = (name: string) => join(getConfigDir(), 'draft-files', name);
+
+/** By session id, the files that were on its unsent messages since the start. Those of sent ones are still there. */
+const written = new Map<string, Set<string>>();
 
 /** By session id. */
 export function getAllDraftFiles(): Record<string, KeptFile[]> {
@@ -46,6 +49,8 @@ export function readDraftFile(keptAs: string): Promise<Buffer> {
 export function setDraftFiles(sessionId: string, files: readonly KeptFile[]): void {
   const { [sessionId]: before, ...others } = getAllDraftFiles();
   if (!before && files.length === 0) return;
+  const names = [...(before ?? []), ...files].map(({ keptAs }) => keptAs);
+  written.set(sessionId, new Set([...(written.get(sessionId) ?? []), ...names]));
   const index = files.length > 0 ? { ...others, [sessionId]: files } : others;
   writeSettingsFile(pathOf(INDEX), index, (content) => indexSchema.safeParse(content).success, {
     flush: false,
@@ -54,9 +59,10 @@ export function setDraftFiles(sessionId: string, files: readonly KeptFile[]): vo
 
 /** With the chat that they were for. */
 export async function deleteDraftFiles(sessionId: string): Promise<void> {
-  const files = getAllDraftFiles()[sessionId] ?? [];
   setDraftFiles(sessionId, []);
-  await Promise.all(files.map(({ keptAs }) => rm(pathOf(keptAs), { force: true })));
+  const names = [...(written.get(sessionId) ?? [])];
+  written.delete(sessionId);
+  await Promise.all(names.map((name) => rm(pathOf(name), { force: true })));
 }
 
 /** For the start, when no window has one that is on no message. */

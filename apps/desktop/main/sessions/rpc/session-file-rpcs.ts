@@ -2,13 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
-import { setDraftFiles } from '@ostral/shared/config/draft-files';
+import { keptFileSchema, setDraftFiles } from '@ostral/shared/config/draft-files';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
-import { attachmentSchema, keepDraftFile } from '../../attachments/draft-file';
+import { attachmentSchema, keepContent, withChosenPath } from '../../attachments/draft-file';
 import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
 import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
@@ -21,7 +21,7 @@ const NOTES_FILE = 'notes.md';
 
 const notesParams = sessionParams.extend({ content: nonEmpty });
 const draftParams = sessionParams.extend({ text: nonEmpty });
-const draftFilesParams = sessionParams.extend({ files: z.array(attachmentSchema) });
+const draftFilesParams = sessionParams.extend({ files: z.array(keptFileSchema) });
 const listFilesParams = z.object({ workspaceId: nonEmpty, sessionId: nonEmpty.optional() });
 
 export interface SessionFileDeps {
@@ -103,17 +103,20 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
       return answer('Failed to delete draft', 'final', () => saveDraft(sessionId, ''));
     },
 
+    'session.keepDraftFile': async (params) => {
+      const { file } = z.object({ file: attachmentSchema }).parse(params);
+      return answer('Failed to keep a file', 'retry', async () => (await keepContent(file)).keptAs);
+    },
+
     'session.setDraftFiles': async (params) => {
       const { sessionId, files } = draftFilesParams.parse(params);
       return answer('Failed to keep the files of a draft', 'retry', async () => {
-        const kept = await Promise.all(files.map(keepDraftFile));
-        // It may have been deleted meanwhile.
         const session = sessions.resolve(sessionId);
-        if (session) {
-          setDraftFiles(session.id, kept);
-          events.sendUpdate(session, { kind: 'draft_files', files: kept });
-        }
-        return kept.map(({ keptAs }) => keptAs);
+        if (!session) return null;
+        const kept = files.map(withChosenPath);
+        setDraftFiles(session.id, kept);
+        events.sendUpdate(session, { kind: 'draft_files', files: kept });
+        return null;
       });
     },
 

@@ -73,11 +73,11 @@ export async function deliverMessage(
   else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
   const stopsBefore = useStops.getState()[sessionId];
-  const files = await waitForTurn(sessionId, attachments ?? [], message);
+  const storedAttachments = await waitForTurn(sessionId, attachments ?? [], message);
   if (useStops.getState()[sessionId] !== stopsBefore) throw new Error('You pressed Stop before it could go.');
   // One that was attached after all, at the second try, is there.
   const missingFiles = takeMissingFiles(sessionId).filter(
-    (missing) => !files?.attachments.some(({ name }) => name === missing),
+    (missing) => !storedAttachments?.some(({ name }) => name === missing),
   );
   const options = {
     ...sendOptions,
@@ -86,7 +86,7 @@ export async function deliverMessage(
     ...(missingFiles.length > 0 && { missingFiles }),
   };
   logTurnTiming('renderer.ipc-out-start', sessionId);
-  await rpc('session.sendMessage', { sessionId, workspaceId, message, ...files, options });
+  await rpc('session.sendMessage', { sessionId, workspaceId, message, storedAttachments, options });
   logTurnTiming('renderer.ipc-out-done', sessionId);
   countSentMessage();
   if (ultrathinkEnabled) updateOptions(sessionId, { ultrathinkEnabled: false });

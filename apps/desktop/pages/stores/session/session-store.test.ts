@@ -406,7 +406,11 @@ test('what is typed while files are stored stays saved, also when the window mov
 
 test('what arrives for a chat of the workspace that was left joins its draft, and a waiting message does not', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
-  const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  // What cannot be saved is nowhere else.
+  const main = await openWindow(
+    { 'session.keepDraftFile': () => refuse() },
+    { storeAttachment: () => stored.promise },
+  );
   const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   sessionStore.setAttachments('a', [file]);
   await workspaceStore.select('two');
@@ -460,24 +464,32 @@ test('a refused message goes in front of what is being typed, and one that is le
 });
 
 test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {
-  const main = await openWindow(undefined, {
-    async storeAttachment(_sessionId, file) {
-      if (file.name === 'bad') throw new Error('Disk full');
-      return { ...file, id: file.name, storedPath: `/stored/${file.name}` };
+  const main = await openWindow(
+    { 'session.keepDraftFile': () => ok('kept') },
+    {
+      async storeAttachment(_sessionId, file) {
+        if (file.name === 'bad') throw new Error('Disk full');
+        return { ...file, id: file.name, storedPath: `/stored/${file.name}` };
+      },
     },
-  });
+  );
   const file = (name: string) =>
-    ({ type: 'text', name, path: name, mimeType: 'text/plain', size: 1 }) as const;
+    ({ type: 'text', name, path: name, mimeType: 'text/plain', size: 7, text: 'Content' }) as const;
+  const attachments = [file('bad'), file('good')];
+  sessionStore.setAttachments('a', attachments);
+  await settle();
   sessionStore.updateOptions('a', { ultrathinkEnabled: true });
-  await sessionStore.sendMessage('a', '/COMPACT now', { attachments: [file('bad'), file('good')] });
+  await sessionStore.sendMessage('a', '/COMPACT now', { attachments });
   await sessionStore.sendMessage('a', 'Read the plan at /p/x.md and execute it.');
   await settle();
   expect(main.errorToast).toHaveBeenCalledWith('Could not attach file', { description: 'bad' });
   expect(main.sent('session.sendMessage')).toMatchObject([
     {
-      attachments: [{ storedPath: '/stored/good' }],
+      storedAttachments: [{ storedPath: '/stored/good' }],
       options: { ultrathinkEnabled: true, badges: [{ start: 0, end: 8 }], missingFiles: ['bad'] },
     },
     { options: { ultrathinkEnabled: false, badges: [{ label: 'x.md', start: 17 }] } },
   ]);
+  // Photos of many megabytes would stop the window each time.
+  expect(JSON.stringify(main.sent('session.sendMessage'))).not.toContain('Content');
 });

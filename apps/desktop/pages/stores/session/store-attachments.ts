@@ -1,15 +1,15 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import { pickDefined } from '@ostral/core/records/pick';
 import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { appToast } from '../../ui/app-toast';
 import { noteMissingFile } from './missing-files';
+import { withoutKeptContent } from './session-drafts';
 
 const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
 
 async function storeOne(sessionId: string, attachment: FileAttachment) {
   try {
-    return { attachment, stored: await ipcClient.storeAttachment(sessionId, attachment) };
+    return { attachment, stored: await ipcClient.storeAttachment(sessionId, withoutKeptContent(attachment)) };
   } catch (error) {
     console.warn(`Failed to store attachment "${attachment.name}":`, error);
     return { attachment, stored: null };
@@ -41,11 +41,5 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
         .join(' '),
     });
   }
-  return {
-    attachments: kept.map(({ attachment, stored }) => ({
-      ...attachment,
-      ...pickDefined(stored, ['mimeType', 'storedPath', 'ref', 'markdownPath']),
-    })),
-    storedAttachments: kept.map(({ stored }) => stored),
-  };
+  return kept.map(({ stored }) => stored);
 }
