@@ -66,7 +66,9 @@ export class AutomationStore {
     // A label that was deleted since may stay.
     if (input.labelId !== current.labelId) this.assertKnownLabelId(input.labelId);
     const updated = applyAutomationUpdate(current, input, Date.now());
-    if ((input.cron ?? input.timezone ?? input.enabled) !== undefined) this.beginSchedule(updated);
+    // The form sends every field, and a new name or prompt must not lose a run that waits for the provider.
+    const fields = ['cron', 'timezone', 'enabled'] as const;
+    if (fields.some((field) => updated[field] !== current[field])) this.beginSchedule(updated);
     this.save(automations.map((automation) => (automation === current ? updated : automation)));
     return updated;
   }

@@ -113,7 +113,7 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
 
   await restarted.tick(at('14:00'));
   await app.settled(2);
-  restarted.update(workspaceId, id, { enabled: true });
+  for (const enabled of [false, true]) restarted.update(workspaceId, id, { enabled });
   await restarted.tick(at('14:00:30'));
   const { manager } = app;
   const createSession = manager.createSession.bind(manager);
@@ -147,6 +147,7 @@ test('what falls due while the provider refuses the key runs once when it no lon
 
   const restarted = launch();
   await restarted.tick(at('12:01'));
+  restarted.update(workspaceId, id, { ...HOURLY, name: 'News' });
   accept();
   await restarted.tick(at('12:02'));
   await restarted.tick(at('12:03'));
