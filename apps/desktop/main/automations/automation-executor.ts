@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
 import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { failureMessage } from '../ipc/failure-message';
 import type { AutomationStore } from './automation-store';
@@ -94,10 +95,11 @@ export class AutomationExecutor {
     const skillSlugs = loadAllSkills(store.workspaceRootPath).map(({ slug }) => slug);
     const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
     const earlierRuns = describeEarlierRuns(
-      store.workspaceRootPath,
       automation,
       run,
       store.listRuns(automation.id),
+      sessionManager.getSessions(workspaceId),
+      (sessionId) => getSessionPath(store.workspaceRootPath, sessionId),
     );
     const { id: sessionId } = await sessionManager.createSession(
       workspaceId,

@@ -134,7 +134,7 @@ test('missed slots run once after a restart, in a hidden session, and no slot ru
   ).toEqual(['Previous run still in progress', 'Scheduled time already executed']);
 });
 
-test('what falls due while the provider refuses the key runs once when it no longer does, also after a restart', async () => {
+test('what falls due while the provider refuses the key runs once when it no longer does, also after a restart and a new name', async () => {
   const { app, service, launch, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
   await service.tick(at('10:30'));
@@ -367,13 +367,16 @@ test('a run is told when it was due, and what the earlier ones have left', async
     return sessionId;
   };
   const oldest = await run(1);
+  app.model.script('Anna waits until noon.');
   const latest = await run(2);
+  app.model.script('Nothing new.');
+  const quiet = await run(3);
   const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
-  const failed = await run(3);
+  const failed = await run(4);
   accept();
   await service.tick(at('10:30'));
   await service.tick(at('13:00'));
-  await app.settled(4);
+  await app.settled(5);
   const byHand = app.model.turns[0]?.raw;
   expect(byHand).not.toContain('Earlier runs');
   // It would use up a reminder that is to run once.
@@ -381,8 +384,8 @@ test('a run is told when it was due, and what the earlier ones have left', async
   const told = app.model.turns.at(-1)?.raw;
   expect(told).not.toContain('do not pause');
   expect(told).toContain('This run was due on Mar 5, 2026');
-  expect(told).toContain(inRaw(getSessionPath(root, latest)));
-  for (const other of [oldest, failed]) expect(told).not.toContain(other);
+  expect(told).toContain(inRaw(`${getSessionPath(root, latest)}: "Anna waits until noon."`));
+  for (const other of [oldest, quiet, failed]) expect(told).not.toContain(other);
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

@@ -1,20 +1,27 @@
-import { existsSync } from 'node:fs';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
-import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import {
+  type Automation,
+  type AutomationRun,
+  isNothingNew,
+  NOTHING_NEW,
+} from '@ostral/core/automations/automation';
 import { formatAutomationSchedule } from '@ostral/core/automations/schedule-labels';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import type { SessionListItem } from '@ostral/core/sessions/session-list-item';
+import { quoteName } from '@ostral/core/text/quoted-text';
+import { truncate } from '@ostral/core/text/truncate';
 import type { SessionTerminalOutcome } from '../sessions/session-events';
 import type { SessionManager } from '../sessions/session-manager';
 
 export type RunSessions = Pick<
   SessionManager,
-  'createSession' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
+  'createSession' | 'getSessions' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
 >;
 
 /** Of a monthly automation, a year. */
 const MAX_EARLIER_RUNS = 12;
+const ANSWER_START_LENGTH = 200;
 
 function formatTime(time: number): string {
   return new Date(time).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
@@ -35,36 +42,43 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
 }
 
 /**
- * When a run was due, and which earlier ones have a result. One run makes up for all that were missed, whose agent would
- * not know of the others, nor where to find what it is to compare. One that the user only tries would pause a reminder that
- * is to run once, before its day.
+ * When a run was due, what the earlier ones have told the user, and how to be heard. One run makes up for all that were
+ * missed, whose agent would not know of the others, nor where to find what it is to compare. One that the user only tries
+ * would pause a reminder that is to run once, before its day.
  */
 export function describeEarlierRuns(
-  workspaceRootPath: string,
   { cron, timezone, sessionRetentionCount }: Automation,
   { scheduledFor }: AutomationRun,
   history: readonly AutomationRun[],
+  sessions: readonly SessionListItem[],
+  getFolder: (sessionId: string) => string,
 ): OstralContextBlock[] {
-  const results = history
-    .flatMap(({ status, isUnderWay, startedAt, sessionId }) =>
-      status === 'completed' && !isUnderWay && sessionId ? { startedAt, sessionId } : [],
-    )
-    // The others may be deleted while this run is at work.
-    .slice(0, Math.min(sessionRetentionCount ?? MAX_EARLIER_RUNS, MAX_EARLIER_RUNS))
-    .map(({ startedAt, sessionId }) => {
-      const folder = getSessionPath(workspaceRootPath, sessionId);
-      return `- ${formatTime(startedAt)}: ${existsSync(folder) ? folder : 'deleted'}`;
-    });
   const lines = [
     scheduledFor
       ? `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
+    `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
+  const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
+  if (completed[0])
+    lines.push(
+      `The last run that was completed began on ${formatTime(completed[0].startedAt)}. Any other that was due since has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.`,
+    );
+  const results = completed
+    .flatMap(({ startedAt, sessionId }) => {
+      const session = sessions.find(({ id }) => id === sessionId);
+      return session && !isNothingNew(session.description) ? { ...session, startedAt } : [];
+    })
+    // The others may be deleted while this run is at work.
+    .slice(0, Math.min(sessionRetentionCount ?? MAX_EARLIER_RUNS, MAX_EARLIER_RUNS))
+    .map(
+      ({ id, startedAt, description = '' }) =>
+        `- ${formatTime(startedAt)}: ${getFolder(id)}: ${quoteName(truncate(description, ANSWER_START_LENGTH))}`,
+    );
   if (results.length > 0)
     lines.push(
-      'Earlier runs with a result, the latest first, and the folders of their chats, where the user may have corrected files since:',
+      'Earlier runs with a result, the latest first: the folders of their chats, where the user may have corrected files since, and how they began their answers:',
       ...results,
-      'Any other run that was due after the latest of these has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.',
     );
   return [createOstralContextBlock('earlier_runs', lines.join('\n'))];
 }

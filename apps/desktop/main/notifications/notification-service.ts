@@ -17,11 +17,14 @@ export class NotificationService {
     private readonly contexts: Pick<WorkspaceContextController, 'openInWorkspace'>,
   ) {}
 
-  /** Nobody is told of a session while they are in a window of its workspace: the list there shows it. */
-  showSessionNotification({ session: { id, name, workspace }, text }: UserNotice): void {
+  /**
+   * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. At work in
+   * another chat, they would miss a reminder there.
+   */
+  showSessionNotification({ session: { id, name, workspace, triggeredBy }, text }: UserNotice): void {
     if (!getSetting('notificationsEnabled')) return;
-    if (this.windowManager.getAllWindowsForWorkspace(workspace.id).some((window) => window.isFocused()))
-      return;
+    const windows = this.windowManager.getAllWindowsForWorkspace(workspace.id);
+    if (!triggeredBy && windows.some((window) => window.isFocused())) return;
     this.showNotification(name || 'New message', text || 'Ostral has replied', workspace.id, id);
     // The system's notification is silent, so that the sound is the same on every platform.
     this.windowManager.getAllWindows()[0]?.window.send('NOTIFICATION_SHOWN');

@@ -19,24 +19,25 @@ test('a click opens the session, in a new window when its workspace has none', (
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
 
-test('the user is told of a session unless they are in its workspace or have switched that off, with a sound', () => {
+test('the user is told of a chat while they are not in its workspace, and of a reminder also there, with a sound, until they switch that off', () => {
   setUpWorkspace();
   const workspace = getWorkspaces()[0]!;
   const { host, windowManager, contexts, open } = setUpWindows();
   const [first, other] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w2' })];
   const service = new NotificationService(host, windowManager, contexts);
-  const notify = (text: string) =>
-    service.showSessionNotification({ session: { id: 's1', workspace }, text });
+  const notify = (text: string, triggeredBy?: { automationId: string }) =>
+    service.showSessionNotification({ session: { id: 's1', workspace, triggeredBy }, text });
   notify('1');
   other.focus();
   notify('2');
   first.focus();
-  notify('3');
+  notify('unheard');
+  notify('A reminder', { automationId: 'a' });
   first.blur();
   setSetting('notificationsEnabled', false);
   notify('4');
-  expect(host.desktop.shownNotifications.map(({ body }) => body)).toEqual(['1', '2']);
-  expect(first.received('NOTIFICATION_SHOWN')).toHaveLength(2);
+  expect(host.desktop.shownNotifications.map(({ body }) => body)).toEqual(['1', '2', 'A reminder']);
+  expect(first.received('NOTIFICATION_SHOWN')).toHaveLength(3);
 });
 
 test('on macOS a page draws each new count once, and zero restores the plain icon', () => {

@@ -5,7 +5,7 @@ import { eventually, startSessionManager } from './session-manager.fixture';
 
 const SONNET = { name: 'Venue', model: 'claude-sonnet-4-6' };
 
-test('the user is told of a question, an answer and a failure, and of work in the background only by a reminder or a draft', async () => {
+test('the user is told of a question, an answer and a failure, and of work in the background by what an automation has to tell, its first failure and drafts', async () => {
   const app = await startSessionManager();
   const told: string[] = [];
   app.manager.events.addUserNoticeListener(({ session, text }) => told.push(`${session.name}: ${text}`));
@@ -31,11 +31,19 @@ test('the user is told of a question, an answer and a failure, and of work in th
   const automated = { ...hidden, triggeredBy: { automationId: 'a' } };
   const heartbeat = await app.create(hidden);
   await app.turn(heartbeat, 'Look around', { unattended: true });
-  await app.turn(await app.create(automated), 'Add music', { unattended: true });
+  for (const _ of [1, 2]) await app.turn(await app.create(automated), 'Add music', { unattended: true });
+  app.model.script('Nothing new.');
+  const quiet = await app.create(automated);
+  await app.turn(quiet, 'Read the mail', { unattended: true });
+  expect(quiet.hasUnread).toBeFalsy();
   app.model.script('The rent is due.');
   await app.turn(await app.create(automated), 'Remind me', { unattended: true });
   app.manager.connect({ actionCardService: { listDrafters: async () => [heartbeat.id] } as never });
   await app.turn(heartbeat, 'Look again', { unattended: true });
-  await eventually(() => expect(told).toHaveLength(5));
-  expect(told.slice(3)).toEqual(['Venue: The rent is due.', 'Venue: A draft waits for your approval.']);
+  await eventually(() => expect(told).toHaveLength(6));
+  expect(told.slice(3)).toEqual([
+    'Venue: The provider rejected this request.',
+    'Venue: The rent is due.',
+    'Venue: A draft waits for your approval.',
+  ]);
 });

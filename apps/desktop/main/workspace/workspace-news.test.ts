@@ -36,7 +36,7 @@ test('each chat that waits or is unread counts once in its workspace, and the ru
   for (const [index, run] of runs.entries()) run.triggeredBy = { automationId: 'a', runId: `${index}` };
   for (const session of [chat, ...runs]) session.hasUnread = true;
   await service.refresh();
-  expect(service.list()).toEqual([{ workspaceId, waiting: 0, unread: 1 }]);
+  expect(service.list()).toEqual([{ workspaceId, waiting: 0, unread: 2 }]);
 
   drafters[workspaceId] = [chat.id, ...runs.map(({ id }) => id)];
   drafters.home = ['deleted'];

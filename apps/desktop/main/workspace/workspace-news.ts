@@ -36,7 +36,7 @@ const NO_FACTS: BackendFacts = { drafters: [], openTasks: [], failedFollowUps: [
 
 /**
  * Counts in every workspace the chats that wait for the user or are unread, since a window knows those of its own alone.
- * Automations and the heartbeat count only while they wait: they have something new every day.
+ * The heartbeat counts only while it waits: it has something new every day.
  */
 export class WorkspaceNewsService {
   private readonly marks = new Map<string, Mark>();
@@ -104,7 +104,7 @@ export class WorkspaceNewsService {
   }
 
   private kindOf(session: SessionInstance): Mark['kind'] | undefined {
-    const { id, workspace, isArchived, hidden, hasUnread, todoTaskId = '', entries } = session;
+    const { id, workspace, isArchived, hidden, hasUnread, todoTaskId = '', triggeredBy, entries } = session;
     const { drafters, openTasks, failedFollowUps } = this.facts.get(workspace.id) ?? NO_FACTS;
     const signIns = this.deps.context.authRequests.listSessionAuthRequestViews(session);
     const isWaiting = isWaitingForUser(session.pendingUserActionRequests, signIns);
@@ -118,7 +118,7 @@ export class WorkspaceNewsService {
     }
     if (isArchived) return undefined;
     if (isWaiting || hasOpenDraft) return 'waiting';
-    return hasUnread && (!hidden || todoTaskId) ? 'unread' : undefined;
+    return hasUnread && (!hidden || todoTaskId || triggeredBy) ? 'unread' : undefined;
   }
 
   /** What no chat is there to be marked for: the heartbeat shows the drafts whose chat is gone, and a task may have none. */

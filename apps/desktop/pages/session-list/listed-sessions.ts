@@ -17,9 +17,7 @@ export function listedSessions(
   const chats = own.filter(
     ({ hidden, triggeredBy, isTaskChat }) => !triggeredBy && (!hidden || (isTaskChat && !hasTasks)),
   );
-  // The runs of an automation are hidden one by one; its latest stands for them all.
-  const automationRows = groupAutomationRuns(own, workspaceId).map(({ latestSession, hasUnread }) =>
-    hasUnread && !latestSession.hasUnread ? { ...latestSession, hasUnread } : latestSession,
-  );
+  // The runs of an automation are hidden one by one.
+  const automationRows = groupAutomationRuns(own, workspaceId).map(({ shown }) => shown);
   return [...chats, ...automationRows].sort(compareSessions);
 }

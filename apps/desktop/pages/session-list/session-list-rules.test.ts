@@ -61,9 +61,22 @@ test('background sessions have no row, and the runs of an automation share one',
       'w',
       { hasTasks },
     );
-  expect(rows(true)).toMatchObject([{ id: 'f', hasUnread: true }, { id: 'a' }]);
+  expect(rows(true)).toMatchObject([{ id: 'e', hasUnread: true }, { id: 'a' }]);
   // Without their own screens, the chats of tasks are listed.
-  expect(idsOf(rows(false))).toBe('fat');
+  expect(idsOf(rows(false))).toBe('eat');
+});
+
+test.each([
+  ['unread', { hasUnread: true, preview: 'Anna waits until noon.' }],
+  ['read', { preview: 'Anna waits until noon.' }],
+])('the row of an automation leads to what it had to tell, while that is %s', (_state, told) => {
+  const triggeredBy = { automationId: 'mail' };
+  const runs = [
+    session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.' }),
+    session('b', { triggeredBy, lastMessageAt: 2, ...told }),
+    session('c', { triggeredBy, lastMessageAt: 3, preview: 'Nothing new.' }),
+  ];
+  expect(idsOf(listedSessions(runs, 'w', { hasTasks: true }))).toBe('b');
 });
 
 test.each([

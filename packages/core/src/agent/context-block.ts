@@ -10,7 +10,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   heartbeat: 80_000,
   legacy_drafts: 4_000,
   unattended: 1_000,
-  earlier_runs: 4_000,
+  earlier_runs: 8_000,
   current_task: 1_000,
   open_requests: 16_000,
   missed_message: 1_000,

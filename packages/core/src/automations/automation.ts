@@ -5,6 +5,13 @@ import type { AutomationSchema } from './automation-schema';
 export const DEFAULT_AUTOMATION_MODEL = SONNET_MODEL_ID;
 export const DEFAULT_AUTOMATION_SESSION_RETENTION_COUNT = 5;
 
+/** What the agent of a run answers when it has found nothing to tell, and the user then hears nothing of it. */
+export const NOTHING_NEW = 'Nothing new.';
+
+export function isNothingNew(answer = ''): boolean {
+  return /^\W*nothing new\W*$/i.test(answer);
+}
+
 /** A prompt that runs unattended on a cron schedule, each time in a new session. */
 export interface Automation extends z.output<typeof AutomationSchema> {
   icon?: string;

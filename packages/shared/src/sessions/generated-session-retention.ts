@@ -1,3 +1,4 @@
+import { isNothingNew } from '@ostral/core/automations/automation';
 import type { SessionFields } from '@ostral/core/sessions/session-fields';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 
@@ -60,15 +61,15 @@ export function classifyGeneratedSession(
 const isAtWork = ({ runtime }: RetainedSession) =>
   isAgentActive(runtime?.sessionState ?? 'idle') || Boolean(runtime?.backgroundTasks?.length);
 
-/** A run gets a description once its agent has given an answer. */
-const hasResult = ({ description }: RetainedSession) => Boolean(description);
+/** A run gets a description, the start of its answer, once its agent has given one. */
+const hasResult = ({ description }: RetainedSession) => Boolean(description) && !isNothingNew(description);
 
 const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
   createdAt ?? lastMessageAt ?? lastUsedAt ?? 0;
 
 /**
  * Of each automation, and of each workspace's heartbeat, the latest few with a result stay, and the latest few without: a
- * week of failures must not cost the reports before it. Those at work are not counted.
+ * week of failures, or an hour without news, must not cost the reports before it. Those at work are not counted.
  */
 export function planGeneratedSessionJanitor(input: {
   sessions: readonly RetainedSession[];

@@ -177,6 +177,7 @@ test('plans the deletion of all but the latest generated sessions', () => {
       heartbeat('c', 4),
       { ...heartbeat('report', 3), description: 'All quiet.' },
       { ...heartbeat('older report', 2), description: 'All quiet.' },
+      { ...heartbeat('quiet', 4.5), description: 'Nothing new.' },
       { ...heartbeat('running', 6), runtime: { sessionState: 'running' } },
       { ...heartbeat('visible', 1), hidden: false },
       { ...heartbeat('run', 1), triggeredBy: { automationId: 'x' } },
@@ -184,7 +185,8 @@ test('plans the deletion of all but the latest generated sessions', () => {
   });
   expect(deletions.map(({ sessionId, rank }) => [sessionId, rank])).toEqual([
     ['a', 2],
-    ['c', 3],
+    ['quiet', 3],
+    ['c', 4],
     ['older report', 2],
   ]);
 });

@@ -1,10 +1,12 @@
+import { isNothingNew } from '@ostral/core/automations/automation';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { deriveLastMessageRole, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { markSessionRead } from '../metadata/read-marks';
+import { getAutomationSessionMutationTargets } from '../metadata/session-changes';
 import { isMiniMaxManagedSession } from '../send/minimax-session';
 import { nextPendingInput, processNextPendingInput } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
@@ -33,27 +35,47 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   else await context.transcriptConvergence.refreshAfterComplete(session);
 }
 
-/**
- * The user has asked for what an automation answers, which may be a reminder. The heartbeat runs unasked, and a run could
- * fail every few minutes: of these, only a draft is worth a notification, and the rest waits until the user looks.
- */
-async function notifyOfNews({ events, services }: SessionContext, session: SessionInstance): Promise<void> {
-  const latest = session.entries.findLast(
-    (entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry),
+/** What the agent said last, or what went wrong since. */
+function readNews({ entries }: SessionInstance): { text?: string; isFailure: boolean } {
+  const latest = entries.findLast((entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry));
+  const isFailure = latest !== undefined && isOstralErrorEntry(latest);
+  return { text: isFailure ? latest.message : latest && visibleSessionEntryText(latest), isFailure };
+}
+
+function isQuietRun(session: SessionInstance): boolean {
+  return session.triggeredBy !== undefined && isNothingNew(readNews(session).text);
+}
+
+/** Opening one run marks them all as read. */
+function hasFailedUnseen(context: SessionContext, session: SessionInstance): boolean {
+  return getAutomationSessionMutationTargets(context, session.id).some(
+    (run) =>
+      run !== session &&
+      run.hasUnread &&
+      (deriveLastMessageRole(run.entries) ?? run.lastMessageRole) === 'error',
   );
-  const failure = latest && isOstralErrorEntry(latest) ? latest.message : undefined;
-  if (session.hidden && !session.todoTaskId && (failure || !session.triggeredBy)) {
+}
+
+/**
+ * The user has asked for what an automation answers, which may be a reminder. One that fails could do so every few
+ * minutes, and is heard of once until they look. The heartbeat runs unasked: only its drafts are worth a notification.
+ */
+async function notifyOfNews(context: SessionContext, session: SessionInstance): Promise<void> {
+  const { events, services } = context;
+  const { text, isFailure } = readNews(session);
+  const isAwaited = session.triggeredBy && !(isFailure && hasFailedUnseen(context, session));
+  if (session.hidden && !session.todoTaskId && !isAwaited) {
     const drafters = await services.actionCardService?.listDrafters(session.workspace.id);
     if (drafters?.includes(session.id)) events.notifyUser(session, 'A draft waits for your approval.');
     return;
   }
-  if (latest) events.notifyUser(session, failure ?? visibleSessionEntryText(latest));
+  if (text) events.notifyUser(session, text);
 }
 
 async function updateReadState(context: SessionContext, session: SessionInstance): Promise<void> {
   if (context.viewingTracker.isBeingViewed(session.id, session.workspace.id))
     return markSessionRead(context, session.id);
-  if (session.hasUnread) return;
+  if (session.hasUnread || isQuietRun(session)) return;
   session.hasUnread = true;
   await context.store.persistSessionMetadataPatch({
     workspaceRootPath: session.workspace.rootPath,
@@ -111,7 +133,7 @@ function startFollowUps(
   const wantsWake = session.pendingWakeAfterTurn;
   session.pendingWakeAfterTurn = false;
   finishIdleState(context, session, reason, answeredAt);
-  if (session.hasUnread && reason !== 'interrupted')
+  if (session.hasUnread && reason !== 'interrupted' && !isQuietRun(session))
     notifyOfNews(context, session).catch((error: unknown) =>
       context.log.warn(`Failed to tell of the news in session ${session.id}:`, error),
     );

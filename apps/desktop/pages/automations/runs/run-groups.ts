@@ -1,3 +1,4 @@
+import { isNothingNew } from '@ostral/core/automations/automation';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { compareSessions } from '../../stores/session/session-order';
 
@@ -5,10 +6,11 @@ interface AutomationRunGroup {
   automationId: string;
   /** The newest first. */
   sessions: SessionListMeta[];
-  /** The newest that is not archived, or the newest of all when the whole group is archived. */
-  latestSession: SessionListMeta;
-  /** Archived runs do not count. */
-  hasUnread: boolean;
+  /**
+   * The run that stands for them all: the newest that is unread, or else has told the user anything. Archived ones do so
+   * only together.
+   */
+  shown: SessionListMeta;
 }
 
 /** The sessions that the workspace's automations generated, with the most recently active automation first. */
@@ -20,9 +22,12 @@ export function groupAutomationRuns(
   return [...Map.groupBy(own, ({ triggeredBy }) => triggeredBy?.automationId)]
     .flatMap(([automationId, runs]) => {
       const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
-      const latestSession = active[0] ?? runs[0];
-      if (!automationId || !latestSession) return [];
-      return { automationId, sessions: runs, latestSession, hasUnread: active.some((run) => run.hasUnread) };
+      const shown =
+        active.find(({ hasUnread }) => hasUnread) ??
+        active.find(({ preview }) => !isNothingNew(preview)) ??
+        active[0] ??
+        runs[0];
+      return automationId && shown ? { automationId, sessions: runs, shown } : [];
     })
-    .sort((a, b) => compareSessions(a.latestSession, b.latestSession));
+    .sort((a, b) => compareSessions(a.shown, b.shown));
 }

@@ -1,3 +1,4 @@
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import { Check, History } from 'lucide-react';
 import { formatCount } from '../../settings/usage/usage-format';
 import { getSessionDisplayTitle } from '../../stores/session/session-display-title';
@@ -72,7 +73,9 @@ export function RunHistoryMenu({
                   <span className="w-14 shrink-0 whitespace-nowrap text-muted-foreground text-xs tabular-nums">
                     {createdAt(session).toLocaleTimeString(undefined, { timeStyle: 'short' })}
                   </span>
-                  <span className="min-w-0 flex-1 truncate">{getSessionDisplayTitle(session)}</span>
+                  <span dir="auto" className="min-w-0 flex-1 truncate">
+                    {markdownPreview(session.preview) || getSessionDisplayTitle(session)}
+                  </span>
                   {session.id === currentSessionId && <Check />}
                 </DropdownItem>
               ))}
