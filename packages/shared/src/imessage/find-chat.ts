@@ -1,6 +1,6 @@
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb, queryRows } from './chat-db';
-import { normalizeHandle } from './targets';
+import { isHandle, isSameHandle } from './targets';
 
 interface GroupChat {
   chatId: string;
@@ -22,12 +22,10 @@ const GROUP_MEMBERS_SQL = `
   JOIN handle h ON h.ROWID = chj.handle_id
   WHERE c.ROWID IN (SELECT chat_id FROM chat_handle_join GROUP BY chat_id HAVING COUNT(DISTINCT handle_id) >= 2)`;
 
-/** Equal for two lists of the same people. Nothing when the list is empty or holds a handle that is not one. */
-function membershipKey(handles: readonly string[]): string | undefined {
-  const keys = handles.flatMap((handle) => normalizeHandle(handle) ?? []);
-  return keys.length > 0 && keys.length === handles.length
-    ? JSON.stringify([...new Set(keys)].sort())
-    : undefined;
+function areSamePeople(handles: readonly string[], others: readonly string[]): boolean {
+  const isAmong = (people: readonly string[]) => (handle: string) =>
+    people.some((person) => isSameHandle(person, handle));
+  return handles.every(isAmong(others)) && others.every(isAmong(handles));
 }
 
 function groupByChat(rows: Record<string, unknown>[]): GroupChat[] {
@@ -49,13 +47,12 @@ export async function findChatByMembers(
   recipients: readonly string[],
   query: ChatDbQuery = queryChatDb,
 ): Promise<GroupChatOutcome> {
-  const wanted = membershipKey(recipients);
-  if (!wanted) return { status: 'not_found' };
+  if (recipients.length === 0 || !recipients.every(isHandle)) return { status: 'not_found' };
   const found = await queryRows(query, GROUP_MEMBERS_SQL);
   if (!found.ok) return { status: 'failed', reason: found.reason };
 
-  const matches = groupByChat(found.rows).filter(
-    ({ memberHandles }) => membershipKey(memberHandles) === wanted,
+  const matches = groupByChat(found.rows).filter(({ memberHandles }) =>
+    areSamePeople(memberHandles, recipients),
   );
   if (matches.length > 1) return { status: 'ambiguous', chatIds: matches.map(({ chatId }) => chatId) };
   return matches[0] ? { status: 'resolved', ...matches[0] } : { status: 'not_found' };

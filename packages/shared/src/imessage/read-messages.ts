@@ -2,7 +2,7 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
 import { decodeAttributedBody } from './attributed-body';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb, queryRows, sqlQuote } from './chat-db';
-import { anyServiceVariant, type IMessageTarget, normalizeHandle } from './targets';
+import { anyServiceVariant, type IMessageTarget, isSameHandleSql } from './targets';
 
 const MAX_CONTEXT_MESSAGES = 10;
 /** Many rows hold only an attachment, so more are fetched than are kept. */
@@ -65,11 +65,9 @@ function isOneOf(texts: string[]): string {
 function conversationCondition(target: IMessageTarget): string | undefined {
   if (target.kind === 'unsendable') return undefined;
   if (target.kind === 'chat') return `c.guid ${isOneOf([target.chatId, anyServiceVariant(target.chatId)])}`;
-  const key = normalizeHandle(target.handle);
-  if (!key) return undefined;
   return `c.ROWID IN (
     SELECT chj.chat_id FROM chat_handle_join chj JOIN handle member ON member.ROWID = chj.handle_id
-    WHERE lower(member.id) ${isOneOf(key.includes('@') ? [key] : [`+${key}`, key])}
+    WHERE ${isSameHandleSql('member.id', target.handle)}
       AND (SELECT COUNT(DISTINCT handle_id) FROM chat_handle_join WHERE chat_id = chj.chat_id) = 1)`;
 }
 

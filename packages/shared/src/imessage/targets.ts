@@ -1,21 +1,42 @@
+import { sqlQuote } from './chat-db';
+
 const MIN_PHONE_DIGITS = 7;
-const NORTH_AMERICAN_DIGITS = 10;
+const MAX_COUNTRY_DIGITS = 3;
 
 export type IMessageTarget =
   | { kind: 'chat'; chatId: string }
   | { kind: 'handle'; handle: string }
   | { kind: 'unsendable'; reason: 'empty' | 'opaque' };
 
-/** The digits by which numbers are compared. Ten digits without a "+" are taken for a North American number. */
-export function normalizePhone(text: string): string | undefined {
-  const digits = text.replace(/\D/g, '');
-  if (digits.length < MIN_PHONE_DIGITS) return undefined;
-  return digits.length === NORTH_AMERICAN_DIGITS && !text.trim().startsWith('+') ? `1${digits}` : digits;
+/** People leave out their own country, as in "0176 12345678", where Messages stores "+4917612345678". */
+function parsePhone(text: string) {
+  const digits = text.replace(/\(0\)|\D/g, '').replace(/^0+/, '');
+  const missingDigits = /^\s*(\+|00)/.test(text) ? 0 : MAX_COUNTRY_DIGITS;
+  return digits.length < MIN_PHONE_DIGITS ? undefined : { digits, missingDigits };
 }
 
-/** The key under which two spellings of one phone number or address are equal. */
-export function normalizeHandle(handle: string): string | undefined {
-  return handle.includes('@') ? handle.trim().toLowerCase() : normalizePhone(handle);
+export function isHandle(text: string): boolean {
+  return text.includes('@') || parsePhone(text) !== undefined;
+}
+
+/** Whether two texts are one address, or one phone number with or without its country. */
+export function isSameHandle(one: string, other: string): boolean {
+  if (one.includes('@')) return one.trim().toLowerCase() === other.trim().toLowerCase();
+  const phones = [parsePhone(one), parsePhone(other)];
+  return [phones, phones.toReversed()].some(
+    ([written, full]) =>
+      written &&
+      full?.digits.endsWith(written.digits) &&
+      full.digits.length - written.digits.length <= written.missingDigits,
+  );
+}
+
+/** The same for a column of the Messages database, which stores each number whole. */
+export function isSameHandleSql(column: string, handle: string): string {
+  const phone = handle.includes('@') ? undefined : parsePhone(handle);
+  if (!phone) return `lower(${column}) = ${sqlQuote(handle.trim().toLowerCase())}`;
+  const { digits, missingDigits } = phone;
+  return `(${column} LIKE '%${digits}' AND length(ltrim(${column}, '+')) <= ${digits.length + missingDigits})`;
 }
 
 export function resolveIMessageTarget(text: string): IMessageTarget {

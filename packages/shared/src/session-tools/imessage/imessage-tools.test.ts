@@ -50,7 +50,7 @@ test('a group is found only by its exact members', async () => {
   expect(
     (await call('imessage_find_chat', { recipients: ['(415) 555-1212', 'BO@example.com'] })).text,
   ).toContain('any;+;chat1\nMembers: +14155551212, bo@example.com (named "Trip")');
-  expect((await call('imessage_find_chat', { recipients: ['4155551212', '+44 7700 900123'] })).isError).toBe(
+  expect((await call('imessage_find_chat', { recipients: ['4155551212', '07700 900123'] })).isError).toBe(
     true,
   );
 });

@@ -2,7 +2,7 @@ import { textOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { decodeAttributedBody } from '@ostral/shared/imessage/attributed-body';
 import { type ChatDbQuery, type ChatReadFailure, queryRows, sqlQuote } from '@ostral/shared/imessage/chat-db';
-import { anyServiceVariant, normalizePhone } from '@ostral/shared/imessage/targets';
+import { anyServiceVariant, isSameHandleSql } from '@ostral/shared/imessage/targets';
 import type { SendableTarget } from './send-script';
 
 const OUTGOING_ROW_LIMIT = 25;
@@ -15,17 +15,11 @@ function chatScopeSql(chatId: string): string {
   return `c.guid IN (${sqlList([chatId, anyServiceVariant(chatId)])})`;
 }
 
-function handleScopeSql(handle: string): string {
-  if (handle.includes('@')) return `LOWER(h.id) = ${sqlQuote(handle.toLowerCase())}`;
-  const digits = normalizePhone(handle);
-  return `h.id IN (${sqlList(digits ? [handle, `+${digits}`, digits] : [handle])})`;
-}
-
 function outgoingQuery(target: SendableTarget, baseline: number): string {
   const scope =
     target.kind === 'chat'
       ? `JOIN chat_message_join cmj ON cmj.message_id = m.ROWID JOIN chat c ON c.ROWID = cmj.chat_id WHERE ${chatScopeSql(target.chatId)}`
-      : `JOIN handle h ON h.ROWID = m.handle_id WHERE ${handleScopeSql(target.handle)}`;
+      : `JOIN handle h ON h.ROWID = m.handle_id WHERE ${isSameHandleSql('h.id', target.handle)}`;
   return `
     SELECT m.guid AS guid, m.is_sent AS isSent, m.error AS error, m.service AS service,
            m.is_finished AS isFinished, m.text AS text, hex(m.attributedBody) AS bodyHex

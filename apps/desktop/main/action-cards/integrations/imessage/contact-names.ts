@@ -1,4 +1,4 @@
-import { normalizeHandle, resolveIMessageTarget } from '@ostral/shared/imessage/targets';
+import { isHandle, isSameHandle, resolveIMessageTarget } from '@ostral/shared/imessage/targets';
 import type { ContactsRow } from '@ostral/shared/prompts/contacts-table';
 
 export type Contact = Pick<ContactsRow, 'canonicalName' | 'mention' | 'phone' | 'email'>;
@@ -8,12 +8,9 @@ type RecipientResolution =
 
 /** A handle gets a name only when the user's contacts agree on exactly one. */
 export function resolveRecipient(text: string, contacts: readonly Contact[]): RecipientResolution {
-  const key = resolveIMessageTarget(text).kind === 'handle' && normalizeHandle(text);
-  if (!key) return { status: 'opaque' };
+  if (resolveIMessageTarget(text).kind !== 'handle' || !isHandle(text)) return { status: 'opaque' };
   const [name, ...others] = contacts
-    .filter(({ phone, email }) =>
-      (key.includes('@') ? email : phone).split(',').some((handle) => normalizeHandle(handle) === key),
-    )
+    .filter(({ phone, email }) => `${phone},${email}`.split(',').some((handle) => isSameHandle(handle, text)))
     .map(({ canonicalName, mention }) => canonicalName.trim() || mention.trim())
     .filter(Boolean);
   if (!name) return { status: 'unverified' };
