@@ -95,6 +95,22 @@ test('numbers that the data holds as texts sort and export as numbers where they
   expect([sheet.A2.v, sheet.A3.v, sheet.A4.v, sheet.A5.v]).toEqual([900, 1200.5, '0042', 'n/a']);
 });
 
+test('a workbook shows amounts whole and in the currency of their column', () => {
+  const columns = ['EUR', 'USD', 'CHF', 'JPY'].map(
+    (currency, index): DataTableColumn => ({
+      key: `price${index}`,
+      label: currency,
+      type: 'currency',
+      currency,
+    }),
+  );
+  const rows = [{ price0: 1015.9, price1: 49, price2: 7.5, price3: 1200 }, { price0: 0.0235 }];
+  const sheet = read(buildXlsx(columns, rows), { cellStyles: true }).Sheets.Sheet1 ?? {};
+  const { A2, B2, C2, D2, A3 } = sheet;
+  expect([A2.w, B2.w, C2.w, D2.w, A3.w]).toEqual(['€1,015.90', '$49.00', 'CHF 7.50', '¥1,200', '0.0235']);
+  expect(sheet['!cols']?.[0]?.width).toBeGreaterThan(A2.w.length);
+});
+
 test('sorts dates by time in whichever way they are written, and by their texts where one is none', () => {
   const column: DataTableColumn = { key: 'value', label: 'Value', type: 'date' };
   const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' }, [column]);

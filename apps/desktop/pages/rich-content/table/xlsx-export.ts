@@ -1,4 +1,4 @@
-import { badgeTone, isNumericColumnType } from '@ostral/core/tables/cell-format';
+import { badgeTone, formatCellValue, isNumericColumnType } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { escapeXml } from '@ostral/core/text/escape-markup';
@@ -19,10 +19,26 @@ function xmlEscape(text: string): string {
   return escapeXml(text.replace(FORBIDDEN_IN_XML, ''));
 }
 
-function xlsxCellStyle({ type, currency = 'USD' }: DataTableColumn, value: unknown): number {
+/** As the table writes amounts: "€15.90", or "15,90 €" for a German. */
+function amountFormat({ currency = 'USD' }: DataTableColumn): string {
+  const parts = new Intl.NumberFormat(undefined, { style: 'currency', currency }).formatToParts(0);
+  const codes: Partial<Record<Intl.NumberFormatPartTypes, (value: string) => string>> = {
+    currency: (sign) => `[$${sign}]`,
+    literal: (text) => (text.trim() ? '' : ' '),
+    integer: () => '#,##0',
+    decimal: () => '.',
+    fraction: (zeros) => zeros.replace(/./gu, '0'),
+  };
+  return parts.map(({ type, value }) => codes[type]?.(value) ?? '').join('');
+}
+
+function xlsxCellStyle({ type }: DataTableColumn, index: number, value: unknown): number {
   switch (type) {
     case 'currency':
-      return currency === 'USD' ? XLSX_STYLE.CURRENCY : XLSX_STYLE.DEFAULT;
+      // A unit price of 0.0235 would read as 0.02.
+      return typeof value === 'number' && value !== Number(value.toFixed(2))
+        ? XLSX_STYLE.DEFAULT
+        : XLSX_STYLE.AMOUNT + index;
     case 'percent': {
       const fraction = toNumber(value);
       if (!fraction) return XLSX_STYLE.PERCENT_ZERO;
@@ -77,6 +93,20 @@ function cellContent({ type }: DataTableColumn, value: unknown): string | number
   return displayText(value);
 }
 
+const MAX_COLUMN_WIDTH = 60;
+/** For the cents of a whole amount, and some air. */
+const COLUMN_MARGIN = 4;
+
+/** In characters. A spreadsheet cuts longer texts off, and shows ### for longer numbers. */
+function columnWidth(column: DataTableColumn, rows: DataTableRow[]): number {
+  const longest = rows.reduce(
+    (length, row) =>
+      Math.max(length, formatCellValue(cellOf(row, column.key), column.type, column).text.length),
+    column.label.length,
+  );
+  return Math.min(longest + COLUMN_MARGIN, MAX_COLUMN_WIDTH);
+}
+
 function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string {
   const labels = columns.map(({ label }, index) =>
     cellXml(`${columnLetters(index)}1`, XLSX_STYLE.BOLD, label),
@@ -87,19 +117,23 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
       if (isEmpty(value)) return '';
       return cellXml(
         `${columnLetters(index)}${position + 2}`,
-        xlsxCellStyle(column, value),
+        xlsxCellStyle(column, index, value),
         cellContent(column, value),
       );
     }),
   );
+  const widths = columns.map((column, index) => {
+    const width = columnWidth(column, rows);
+    return `<col min="${index + 1}" max="${index + 1}" width="${width}" customWidth="1"/>`;
+  });
   const sheetData = [labels, ...body]
     .map((cells, index) => `<row r="${index + 1}">${cells.join('')}</row>`)
     .join('');
-  return `${XML_DECLARATION}<worksheet xmlns="${SPREADSHEET_NAMESPACE}"><sheetData>${sheetData}</sheetData></worksheet>`;
+  return `${XML_DECLARATION}<worksheet xmlns="${SPREADSHEET_NAMESPACE}"><cols>${widths.join('')}</cols><sheetData>${sheetData}</sheetData></worksheet>`;
 }
 
 export function buildXlsx(columns: DataTableColumn[], rows: DataTableRow[]): Uint8Array<ArrayBuffer> {
-  const parts = Object.entries(xlsxParts(buildSheetXml(columns, rows)));
+  const parts = Object.entries(xlsxParts(buildSheetXml(columns, rows), columns.map(amountFormat)));
   return new Uint8Array(zipSync(Object.fromEntries(parts.map(([path, xml]) => [path, strToU8(xml)]))));
 }
 

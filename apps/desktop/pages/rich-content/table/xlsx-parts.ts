@@ -1,3 +1,5 @@
+import { escapeXml } from '@ostral/core/text/escape-markup';
+
 export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
 export const SPREADSHEET_NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 
@@ -10,21 +12,22 @@ export const XLSX_MEDIA_TYPE = `${SPREADSHEET_TYPE}.sheet`;
 /** Positions in `cellXfs` below. */
 export const XLSX_STYLE = {
   DEFAULT: 0,
-  CURRENCY: 1,
-  PERCENT_POS: 2,
-  PERCENT_NEG: 3,
-  PERCENT_ZERO: 4,
-  NUMBER: 5,
-  BOLD: 6,
-  BOOL_YES: 7,
-  BOOL_NO: 8,
-  BADGE_SUCCESS: 9,
-  BADGE_ERROR: 10,
-  BADGE_DEFAULT: 11,
+  PERCENT_POS: 1,
+  PERCENT_NEG: 2,
+  PERCENT_ZERO: 3,
+  NUMBER: 4,
+  BOLD: 5,
+  BOOL_YES: 6,
+  BOOL_NO: 7,
+  BADGE_SUCCESS: 8,
+  BADGE_ERROR: 9,
+  BADGE_DEFAULT: 10,
+  /** The first of the amounts' formats, of which each column has one. */
+  AMOUNT: 11,
 };
 
 const FONT = { plain: 0, green: 1, red: 2, bold: 3, grey: 4 };
-const FORMAT = { general: 0, currency: 164, percent: 165, number: 166 };
+const FORMAT = { general: 0, percent: 164, number: 165, amount: 166 };
 
 function font(extra = ''): string {
   return `<font><sz val="11"/><name val="Calibri"/>${extra}</font>`;
@@ -35,12 +38,14 @@ function cellFormat(formatId: number, fontId: number): string {
   return `<xf numFmtId="${formatId}" fontId="${fontId}" fillId="0" borderId="0" xfId="0"${flags}/>`;
 }
 
-const STYLES = `${XML_DECLARATION}
+function stylesXml(amountFormats: string[]): string {
+  const formats = amountFormats.map((code, index) => ({ id: FORMAT.amount + index, code }));
+  return `${XML_DECLARATION}
 <styleSheet xmlns="${SPREADSHEET_NAMESPACE}">
-  <numFmts count="3">
-    <numFmt numFmtId="${FORMAT.currency}" formatCode="$#,##0.00"/>
+  <numFmts count="${2 + formats.length}">
     <numFmt numFmtId="${FORMAT.percent}" formatCode="0.0%"/>
     <numFmt numFmtId="${FORMAT.number}" formatCode="#,##0"/>
+    ${formats.map(({ id, code }) => `<numFmt numFmtId="${id}" formatCode="${escapeXml(code)}"/>`).join('')}
   </numFmts>
   <fonts count="5">
     ${font()}
@@ -59,9 +64,8 @@ const STYLES = `${XML_DECLARATION}
   <cellStyleXfs count="1">
     <xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>
   </cellStyleXfs>
-  <cellXfs count="12">
+  <cellXfs count="${XLSX_STYLE.AMOUNT + formats.length}">
     ${cellFormat(FORMAT.general, FONT.plain)}
-    ${cellFormat(FORMAT.currency, FONT.plain)}
     ${cellFormat(FORMAT.percent, FONT.green)}
     ${cellFormat(FORMAT.percent, FONT.red)}
     ${cellFormat(FORMAT.percent, FONT.plain)}
@@ -72,11 +76,13 @@ const STYLES = `${XML_DECLARATION}
     ${cellFormat(FORMAT.general, FONT.green)}
     ${cellFormat(FORMAT.general, FONT.red)}
     ${cellFormat(FORMAT.general, FONT.grey)}
+    ${formats.map(({ id }) => cellFormat(id, FONT.plain)).join('')}
   </cellXfs>
 </styleSheet>`;
+}
 
 /** The files of a workbook with one sheet, by their paths in the archive. */
-export function xlsxParts(sheetXml: string): Record<string, string> {
+export function xlsxParts(sheetXml: string, amountFormats: string[]): Record<string, string> {
   return {
     '[Content_Types].xml': `${XML_DECLARATION}
 <Types xmlns="${PACKAGE_NAMESPACE}/content-types">
@@ -102,6 +108,6 @@ export function xlsxParts(sheetXml: string): Record<string, string> {
   <Relationship Id="rId2" Type="${RELATIONSHIP_TYPES}/styles" Target="styles.xml"/>
 </Relationships>`,
     'xl/worksheets/sheet1.xml': sheetXml,
-    'xl/styles.xml': STYLES,
+    'xl/styles.xml': stylesXml(amountFormats),
   };
 }
