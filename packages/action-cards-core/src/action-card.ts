@@ -50,6 +50,10 @@ export interface ActionCard {
   presentation: ActionCardPresentation;
 }
 
+/** What a card says, also before it is one. */
+export type CardContent = Pick<ActionCard, 'kind' | 'params' | 'context'> &
+  Partial<Pick<ActionCard, 'presentation'>>;
+
 export function contextMessages(context: CardContext | null): ContextMessage[] {
   return Array.isArray(context) ? context : (context?.messages ?? []);
 }

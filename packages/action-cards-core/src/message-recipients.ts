@@ -1,6 +1,6 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { recordsOf, textOf } from '@ostral/core/json/loose-values';
-import { type ActionCard, conversationLabel } from './action-card';
+import { type CardContent, conversationLabel } from './action-card';
 import { readableHandle } from './target-label';
 
 export interface MessageRecipient {
@@ -14,14 +14,14 @@ export interface MessageRecipient {
 }
 
 /** Every id that the send names, each with the name that the draft gives it. */
-function draftedRecipients({ params }: ActionCard): { id: string; name: string }[] {
+function draftedRecipients({ params }: CardContent): { id: string; name: string }[] {
   const { chatId = params.to, label, recipients } = isRecord(params.destination) ? params.destination : {};
   if (!Array.isArray(recipients)) return [{ id: textOf(chatId), name: textOf(label) }];
   return recordsOf(recipients).map(({ id, displayName }) => ({ id: textOf(id), name: textOf(displayName) }));
 }
 
 /** Where a message really goes. The title may be only the agent's word, so this goes by the ids and by the service. */
-export function messageRecipients(card: ActionCard): MessageRecipient[] {
+export function messageRecipients(card: CardContent): MessageRecipient[] {
   const { kind, context } = card;
   const recipients = draftedRecipients(card);
   const conversation = recipients.length === 1 ? conversationLabel(context) : null;

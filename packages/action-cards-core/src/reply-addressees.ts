@@ -1,7 +1,7 @@
 import { textOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
-import { type ActionCard, type CardContext, type CardParams, contextMessages } from './action-card';
+import { type CardContent, type CardContext, type CardParams, contextMessages } from './action-card';
 import type { ContextMessage } from './context-message';
 import { parseNormalizedRecipients } from './recipients';
 
@@ -32,8 +32,9 @@ export function findReplyAddressees(params: CardParams, context: CardContext | n
 }
 
 /** Who gets a reply, by address, or the best guess. */
-export function describeReplyTarget({ params, context, presentation }: ActionCard): string | null {
+export function describeReplyTarget({ params, context, presentation }: CardContent): string | null {
   const addressees = findReplyAddressees(params, context);
-  if (addressees.length === 0) return presentation.targetLabel && `${presentation.targetLabel} (unverified)`;
+  if (addressees.length === 0)
+    return presentation?.targetLabel ? `${presentation.targetLabel} (unverified)` : null;
   return addressees.map(({ address, name }) => (name ? `${name} <${address}>` : address)).join(', ');
 }

@@ -1,19 +1,19 @@
 import { listOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
-import type { ActionCard } from './action-card';
+import type { CardContent } from './action-card';
 import { messageRecipients } from './message-recipients';
 import { attachmentsOf } from './params/attachments';
 import { emailDestinationView } from './params/email-destination';
 import { describeReplyTarget } from './reply-addressees';
 
-/** What went out with a card. */
+/** What goes out with a card. */
 export interface SentText {
   /** From where, to whom and with which files, a line for each. */
   header?: string;
   message?: string;
 }
 
-function describeRecipients(card: ActionCard): string | null {
+function describeRecipients(card: CardContent): string | null {
   const { to, isReply } = emailDestinationView(card.params.destination);
   if (isReply) return describeReplyTarget(card);
   return (
@@ -27,7 +27,7 @@ function describeRecipients(card: ActionCard): string | null {
 }
 
 /** In words that stay right: they are read, searched and copied long after the card, or its account, is gone. */
-export function describeSent(card: ActionCard, account: string | null): SentText {
+export function describeSent(card: CardContent, account: string | null): SentText {
   const { params } = card;
   const lines = {
     From: trimmedText(params.sender) ?? account,

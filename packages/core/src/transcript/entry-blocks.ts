@@ -19,3 +19,16 @@ export function failedCallIds(entries: readonly SessionEntry[]): Set<string> {
       .flatMap((block) => (block.type === 'tool_result' && block.is_error ? block.tool_use_id : [])),
   );
 }
+
+/** Finds the tool calls of a row, each with its result once there is one. */
+export function toolCallsOf(entries: readonly SessionEntry[]) {
+  const results = new Map(
+    entries
+      .flatMap(blocksOf)
+      .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
+  );
+  return (entry: SessionEntry) =>
+    blocksOf(entry).flatMap((block) =>
+      block.type === 'tool_use' ? { toolUse: block, result: results.get(block.id) } : [],
+    );
+}

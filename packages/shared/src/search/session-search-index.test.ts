@@ -109,4 +109,31 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
     assistantEntry('w', [{ type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input }]),
   ];
   expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nClosing.csv\nNovember');
+
+  const draft = {
+    kind: 'gmail_send',
+    params: {
+      destination: { mode: 'new_thread', to: 'bo@example.com', subject: 'Candles' },
+      message: 'Hi Bo',
+    },
+  };
+  const asked = { questions: [{ question: 'Which price?', options: [{ label: '49' }, { label: '54' }] }] };
+  const cards: SessionEntry[] = [
+    assistantEntry('c', [
+      { type: 'tool_use', id: 'd', name: 'mcp__action_cards__create_action_card', input: draft },
+      { type: 'tool_use', id: 'q', name: 'AskUserQuestion', input: asked },
+    ]),
+    {
+      ...said(''),
+      message: {
+        role: 'user',
+        content: [
+          { type: 'tool_result', tool_use_id: 'q', content: 'Answers: "Which price?"="52.50 from May".' },
+        ],
+      },
+    },
+  ];
+  expect(conversationText(cards)).toBe(
+    'To: bo@example.com\nSubject: Candles\nHi Bo\nWhich price?\n52.50 from May',
+  );
 });

@@ -1,39 +1,53 @@
 import { basename } from 'node:path';
+import { describeSent } from '@ostral/action-cards-core/sent-text';
+import { isRecord } from '@ostral/core/json/is-record';
+import { textOf } from '@ostral/core/json/loose-values';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
+import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { toolCallsOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 
 const CONTENT_CAP = 5000;
+const DRAFT_TOOLS = ['create_action_card', 'update_action_card'];
 
 function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
-  const { header, message, plan_text }: Record<string, unknown> = { ...entry };
-  return [header, message, plan_text].filter((text) => typeof text === 'string').join('\n');
+  const { title, header, message, plan_text }: Record<string, unknown> = { ...entry };
+  return [title, header, message, plan_text].filter((text) => typeof text === 'string').join('\n');
 }
 
-/** What stands on the tiles of attached files and the cards of finished ones. */
-function cardTexts(entry: SessionEntry): (string | undefined)[] {
-  const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
-  const results = blocksOf(entry).flatMap(
-    (block) => (block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input)) || [],
-  );
-  return [
-    ...attachments.map(({ name }) => name),
-    ...results.flatMap((result) => [
-      result.variant === 'file' ? basename(result.filePath) : result.url,
-      result.title,
-      result.summary,
-    ]),
-  ];
+type ToolCall = ReturnType<ReturnType<typeof toolCallsOf>>[number];
+
+/** What stands on the card of a finished file, a draft or a question. */
+function cardTexts({ toolUse: { name, input }, result }: ToolCall): (string | undefined)[] {
+  const work = parseWorkResultToolCall(name, input);
+  if (work) return [work.variant === 'file' ? basename(work.filePath) : work.url, work.title, work.summary];
+
+  const tool = parseQualifiedToolName(name)?.toolSlug ?? name;
+  if (DRAFT_TOOLS.includes(tool) && isRecord(input.params)) {
+    const draft = describeSent({ kind: textOf(input.kind), params: input.params, context: null }, null);
+    return [draft.header, draft.message];
+  }
+  const { questions = [] } = parseAskUserQuestionInput(tool, input) ?? {};
+  const answers = parseAskUserQuestionAnswers(toolResultText(result), questions);
+  return questions.flatMap(({ header, question }, index) => [header, question, ...(answers[index] ?? [])]);
 }
 
 /** All that is shown of a conversation. The name of a file from a Mac may have "é" as two characters, which are one here. */
 export function conversationText(entries: readonly SessionEntry[]): string {
+  const callsOf = toolCallsOf(entries);
   return entries
     .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
-    .flatMap((entry) => [entryText(entry), ...cardTexts(entry)])
+    .flatMap((entry) => [
+      entryText(entry),
+      ...((entry.type === 'user' && entry.ostral?.attachments) || []).map(({ name }) => name),
+      ...callsOf(entry).flatMap(cardTexts),
+    ])
     .filter(Boolean)
     .join('\n')
     .normalize('NFC');

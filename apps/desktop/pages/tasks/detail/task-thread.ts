@@ -1,13 +1,12 @@
 import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { blocksOf, toolCallsOf } from '@ostral/core/transcript/entry-blocks';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage, readTurns } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
-import type { ToolCall } from '../../chat/cards/tool-card';
 import type { SentCardEntry } from '../../chat/system/sent-text-details';
 
 export interface Bubble {
@@ -46,18 +45,6 @@ export function readLatestExchange(entries: readonly SessionEntry[]) {
 /** Why the latest turn ended, if it failed or was stopped. A later message or reply puts that in the past. */
 export function latestSetback(entries: readonly SessionEntry[]) {
   return readTurns(entries).at(-1)?.setback;
-}
-
-function toolCallsOf(entries: readonly SessionEntry[]): (entry: SessionEntry) => ToolCall[] {
-  const results = new Map(
-    entries
-      .flatMap(blocksOf)
-      .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
-  );
-  return (entry) =>
-    blocksOf(entry).flatMap((block) =>
-      block.type === 'tool_use' ? { toolUse: block, result: results.get(block.id) } : [],
-    );
 }
 
 /** What the agent presented as finished work; a file or link presented twice shows once. */
