@@ -6,6 +6,7 @@ import { workspaceStore } from '../stores/workspace/workspace-store';
 import { withSessionFileActions } from './session-file-actions';
 
 const KEPT = ['data/kept.json', 'attachments/1_a.jpg'];
+const RESULT = 'downloads/Questions.docx';
 const openSessionFile = vi.fn(async () => {});
 
 async function openSession(fields: object) {
@@ -58,23 +59,36 @@ test.each([
   expect(await withSessionFileActions({ onReadFile }, 'a').onReadFile?.(path)).toBe(expected);
 });
 
-test("a link to the user's own file leads through the attachment where no page may look, or when it is gone", async () => {
+test('a link to a file of the chat leads through the copy there where no page may look, or when it is gone', async () => {
   const ref = 'attachments/1_a.jpg';
   const attachments = [
     { originalPath: '/Volumes/Card/Ku\u0308che.jpg', ref },
     { originalPath: '/home/b.txt', ref: 'x' },
   ];
+  const input = { variant: 'file', filePath: RESULT, originalPath: '/Volumes/Card\\Questions.docx' };
+  const call = { type: 'tool_use', id: 'c', name: 'mcp__session__present_work_result', input };
   await openSession({
-    entries: [{ type: 'user', uuid: 'u', message: { role: 'user', content: '' }, ostral: { attachments } }],
+    entries: [
+      { type: 'user', uuid: 'u', message: { role: 'user', content: '' }, ostral: { attachments } },
+      { type: 'assistant', uuid: 'a', message: { role: 'assistant', content: [call] } },
+    ],
   });
   const opened: string[] = [];
   const onOpenFile = (path: string) => void opened.push(path);
   const onReadFile = () => Promise.reject(new Error('outside'));
   const actions = withSessionFileActions({ onOpenFile, onReadFile }, 'a');
-  for (const path of ['/Volumes/Card/K\u00fcche.jpg', '/home/b.txt', '/Volumes/Card/other.jpg'])
+  for (const path of [
+    '/Volumes/Card/K\u00fcche.jpg',
+    '/home/b.txt',
+    '/Volumes/Card/other.jpg',
+    '/Volumes/Card/Questions.docx',
+  ])
     actions.onOpenFile?.(path);
   await expect.poll(() => opened).toEqual(['/Volumes/Card/other.jpg', '/home/b.txt']);
-  expect(openSessionFile.mock.calls).toEqual([['a', ref]]);
+  expect(openSessionFile.mock.calls).toEqual([
+    ['a', ref],
+    ['a', RESULT],
+  ]);
   expect(await actions.onReadFile?.('/Volumes/Card/K\u00fcche.jpg')).toBe(`session: ${ref}`);
 });
 

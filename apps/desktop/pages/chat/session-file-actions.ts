@@ -1,4 +1,8 @@
+import { textOf } from '@ostral/core/json/loose-values';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { ipcClient } from '../bridge-client/ipc-client';
 import type { PlatformActions } from '../platform/platform-actions';
 import { resolvePath } from '../platform/resolve-path';
@@ -11,13 +15,23 @@ function fromWorkingDirectory(path: string, sessionId: string): string {
   return resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
 }
 
-/** The reference of a file that the user attached, by the path of their own, which may lie where no page may look. */
-function attachedFileRef(path: string, sessionId: string): string | undefined {
-  const wanted = path.normalize('NFC');
-  return sessionStore
-    .getSession(sessionId)
-    ?.entries.flatMap((entry) => (entry.type === 'user' && entry.ostral?.attachments) || [])
-    .findLast(({ originalPath }) => originalPath?.normalize('NFC') === wanted)?.ref;
+/** What a row brought into the chat: the files that the user attached, or the one that the agent handed over. */
+function filesOf(entry: SessionEntry): { ref?: string; originalPath?: string }[] {
+  if (entry.type === 'user') return entry.ostral?.attachments ?? [];
+  return blocksOf(entry).flatMap((block) => {
+    const result = block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input);
+    if (!result || result.variant === 'link') return [];
+    return { ref: result.filePath, originalPath: textOf(block.input.originalPath) };
+  });
+}
+
+/** Windows takes either slash, and agents write both. */
+const comparable = (path = '') => path.normalize('NFC').replaceAll('\\', '/');
+
+/** The reference of such a file by the path where it lies, which may be where no page may look. */
+function refOfFileAt(path: string, sessionId: string): string | undefined {
+  const files = sessionStore.getSession(sessionId)?.entries.flatMap(filesOf);
+  return files?.findLast(({ originalPath }) => comparable(originalPath) === comparable(path))?.ref;
 }
 
 /** Fails as the first way does. */
@@ -36,7 +50,7 @@ const canRead = (path: string) =>
 
 /**
  * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is
- * looked for in the session's own folder first. An attached file that cannot be reached by its path is by its reference.
+ * looked for in the session's own folder first. A file of the chat that cannot be reached by its path is by its reference.
  */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
   function reader<Content>(
@@ -45,7 +59,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
   ) {
     return async (path: string) => {
       const place = fromWorkingDirectory(path, sessionId);
-      const ref = isSessionFileRef(path) ? path : attachedFileRef(place, sessionId);
+      const ref = isSessionFileRef(path) ? path : refOfFileAt(place, sessionId);
       if (!ref) return readPath(place);
       const kept = () => readRef(sessionId, ref);
       const lying = () => readPath(place);
@@ -59,7 +73,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
   ) {
     return async (path: string): Promise<void> => {
       const place = fromWorkingDirectory(path, sessionId);
-      const ref = isSessionFileRef(path) ? path : attachedFileRef(place, sessionId);
+      const ref = isSessionFileRef(path) ? path : refOfFileAt(place, sessionId);
       if (!ref || (ref !== path && (await canRead(place)))) {
         openPath?.(place);
         return;
