@@ -8,6 +8,7 @@ test.each([
   ['/home/eva', '/home/eva/Documents/Report.xlsx', 'Documents'],
   ['/home/eva', '/Volumes/Office/Report.xlsx', 'Volumes/Office'],
   ['C:\\Users\\eva', 'C:\\Users\\eva\\Clients\\Berg\\2026-11\\Report.xlsx', 'Berg\\2026-11'],
+  ['C:\\Users\\eva', '\\\\server\\staff\\Berg\\Report.xlsx', 'staff\\Berg'],
   // The chat's own folder.
   ['/home/eva', '/home/eva/.ostral/sessions/chat/data/Report.xlsx', ''],
   ['/home/eva', 'downloads/Report.xlsx', ''],

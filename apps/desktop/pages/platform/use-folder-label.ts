@@ -6,7 +6,7 @@ import { useHomeDir } from '../stores/data/data-hooks';
  */
 export function useFolderLabel(path: string, sessionId?: string): string {
   const homeDir = useHomeDir();
-  const separator = /^[a-z]:/i.test(path) ? '\\' : '/';
+  const separator = /^(?:[a-z]:|\\\\)/i.test(path) ? '\\' : '/';
   const isAbsolute = separator === '\\' || path.startsWith('/');
   const isInHome = homeDir && path.startsWith(homeDir + separator);
   const folders = (isInHome ? path.slice(homeDir.length) : path).split(/[\\/]/).slice(0, -1).filter(Boolean);

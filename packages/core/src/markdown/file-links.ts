@@ -2,17 +2,17 @@ import { KNOWN_FILE_EXTENSIONS } from '../files/file-classification';
 import { getFileExtension } from '../files/file-extensions';
 import { isSessionFileRef } from '../transcript/session-file-ref';
 
-const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/])`;
+const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/]|\\\\)`;
 const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
-const DRIVE = /^[a-z]:(?:[\\/]|%5c)/i;
+const WINDOWS_PATH = /^(?:[a-z]:(?:[\\/]|%5c)|\\\\)/i;
 /** Neither an address nor a fragment of this text. */
 const RELATIVE = /^[^/\\:#?][^:#?]*$/;
 /** As in "app.ts:12", "app.ts:12:5" and "app.ts:12-20". */
 const LINES = /:\d+(?:[:-]\d+)*$/;
 
 const FILE_LINK = new RegExp(String.raw`\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`, 'gi');
-/** Before a dot or another sign, as in "C:\Users\ada\.config", Markdown takes it for an escape. */
-const LOST_BACKSLASH = /(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
+/** Before another one or a sign, as in "\\server\data" and "C:\Users\ada\.config", Markdown takes it for an escape. */
+const LOST_BACKSLASH = /^\\(?=\\[^\\])|(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
 
 const isKnownFile = (path: string) => KNOWN_FILE_EXTENSIONS.has(getFileExtension(path));
@@ -43,7 +43,7 @@ export function linkedFilesOf(text: string): string[] {
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
   return text.replace(FILE_LINK, (written, path: string) => {
-    const target = DRIVE.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
+    const target = WINDOWS_PATH.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
     const isWhole = written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
     return isWhole ? `](<${target}>)` : `](${target})`;
   });

@@ -13,6 +13,7 @@ import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
 
@@ -72,7 +73,8 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
-        for (const path of linkedFilesOf(block.text)) handOver(expandPath(path, engineCwd));
+        for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
+          if (!isForeignPath(path, [engineCwd])) handOver(path);
       if (block.type === 'tool_use') called.set(block.id, pathOf(block));
       if (block.type !== 'tool_result') continue;
       lastCallAt = since;

@@ -52,6 +52,7 @@ test.each<[string, string, string?]>([
   ['~/notes/plan.PDF', 'file'],
   ['/home/Jörg/My plan (2).odt', 'file'],
   ['C:\\Users\\ada\\.config\\Makefile', 'file'],
+  ['\\\\server\\staff\\_Old plans\\Jörg.docx', 'file'],
   ['docs/plan.docx', 'file'],
   ['docs/plan.md#costs', 'file', 'docs/plan.md'],
   ['https://example.com/plan.md#costs', 'url'],
