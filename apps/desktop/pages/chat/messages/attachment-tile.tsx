@@ -16,14 +16,14 @@ export function AttachmentTile({
   attachment: AttachmentPresentation;
   onOpen: () => void;
 }) {
-  const { name, storedPath } = attachment;
+  const { name, storedPath, originalPath = name } = attachment;
   const returnedAt = useReturnedAt();
   const isImage = isImageAttachment(attachment);
   const [hasThumbnail, setHasThumbnail] = useState(true);
   return (
     <button
       type="button"
-      title={`Open ${name}`}
+      title={`Open ${originalPath}`}
       className={cn(
         'focus-ring flex h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
         isImage ? 'shadow-minimal' : 'pr-3 pl-2',
@@ -49,9 +49,7 @@ export function AttachmentTile({
       </span>
       {!isImage && (
         <span className="max-w-30">
-          <span title={name} className="wrap-anywhere line-clamp-2 font-medium text-xs">
-            {name}
-          </span>
+          <span className="wrap-anywhere line-clamp-2 font-medium text-xs">{name}</span>
           <span className="text-2xs text-muted-foreground">{attachmentKindLabel(attachment)}</span>
         </span>
       )}

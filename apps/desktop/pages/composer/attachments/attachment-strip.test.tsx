@@ -22,3 +22,12 @@ test('a picture is drawn whole only where there is no small one', () => {
     'data:image/jpeg;base64,whole',
   ]);
 });
+
+test('files of the same name are told apart by where they lie', () => {
+  const places = ['C:\\Ada\\CV.pdf', 'C:\\Bo\\CV.pdf'];
+  const attachments = places.map(
+    (path) => ({ type: 'pdf', path, name: 'CV.pdf', mimeType: '', size: 1 }) as const,
+  );
+  render(<AttachmentStrip attachments={attachments} onRemove={() => {}} loadingCount={0} />);
+  expect(screen.getAllByText('CV.pdf').map(({ title }) => title)).toEqual(places);
+});

@@ -26,7 +26,7 @@ function ImageTile({ attachment }: { attachment: FileAttachment }) {
       ? `data:${mimeType.startsWith('image/') ? mimeType : 'image/png'};base64,${base64}`
       : undefined);
   return (
-    <div title={name} className={`${TILE} shadow-minimal`}>
+    <div title={path} className={`${TILE} shadow-minimal`}>
       {src ? (
         <img
           src={src}
@@ -42,6 +42,7 @@ function ImageTile({ attachment }: { attachment: FileAttachment }) {
   );
 }
 
+/** Applicants all send a "CV.pdf", which only its folder tells from the others. */
 function FileChip({ attachment }: { attachment: FileAttachment }) {
   const thumbnail = thumbnailOf(attachment);
   return (
@@ -54,7 +55,7 @@ function FileChip({ attachment }: { attachment: FileAttachment }) {
         )}
       </div>
       <div className="max-w-30">
-        <p title={attachment.name} className="line-clamp-2 break-all font-medium text-xs">
+        <p title={attachment.path} className="line-clamp-2 break-all font-medium text-xs">
           {attachment.name}
         </p>
         <p className="text-2xs text-muted-foreground">{attachmentKindLabel(attachment)}</p>
