@@ -14,9 +14,8 @@ test('a command that writes over what the user has corrected is told at once whe
   const folder = tempDir();
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter', workingDirectory: folder });
   const letter = join(folder, 'letter (1).md');
-  const shellPath = letter.replaceAll('\\', '/');
   const build = (words: string, end = '') =>
-    toolUse('Bash', { command: `echo '${words}' > '${shellPath}'${end}` });
+    toolUse('Bash', { command: `echo '${words}' > '${letter}'${end}` });
   /** What the agent's last step knows of, as it was. */
   const keptBy = async (message: string, ...replies: (Reply | Responder)[]) => {
     app.model.script(...replies, 'Done.');
@@ -39,7 +38,7 @@ test('a command that writes over what the user has corrected is told at once whe
   expect(await keptBy('Add a greeting', build('Dear Ms Ito, hello'))).toEqual([]);
 
   await correct('Dear Dr Ito,');
-  expect(await keptBy('Sign it', toolUse('Bash', { command: `echo ' Ada' >> '${shellPath}'` }))).toEqual([]);
+  expect(await keptBy('Sign it', toolUse('Bash', { command: `echo ' Ada' >> '${letter}'` }))).toEqual([]);
   // Also a command that fails can have written.
   expect(await keptBy('Add a date', build('3 May. Dear Ms Ito', '; exit 1'))).toEqual(['Dear Dr Ito,']);
   expect(await keptBy('Add a place', build('Kyoto, 3 May. Dear Ms Ito'))).toEqual([]);
