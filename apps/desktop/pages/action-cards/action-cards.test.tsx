@@ -607,11 +607,12 @@ test('a file on a card opens where the user has it, so that they can check it be
   expect(sent('actionCards.findAttachment')).toEqual([{ actionCardId: withFile.id, attachmentId: file.id }]);
 });
 
-test('a file that is too large is never uploaded, and one whose commit throws is not kept', async () => {
+test('files that are too large are named and never uploaded, and one whose commit throws is not kept', async () => {
+  const toast = vi.spyOn(appToast, 'error');
   const staged: unknown[] = [];
   const bridge: Partial<PageBridge> = {
     openFileDialog: async () =>
-      [2 ** 24, 10, 20].map((sizeBytes) => ({
+      [2 ** 24, 10, 20, 10_485_750, 10_485_751].map((sizeBytes) => ({
         handle: `${sizeBytes}`,
         filename: `${sizeBytes}.txt`,
         sizeBytes,
@@ -640,6 +641,11 @@ test('a file that is too large is never uploaded, and one whose commit throws is
     expect(getCardDraft(only.id)).toMatchObject({ uploadingCount: 0, attachments: [{ filename: '20.txt' }] }),
   );
   expect(staged).toEqual(['10.txt', '20.txt']);
+  await waitFor(() =>
+    expect(toast).toHaveBeenCalledWith('Cannot attach 10485750.txt, 10485751.txt', {
+      description: 'Attachments exceed the total size limit (max 10 MB).',
+    }),
+  );
 });
 
 test('the review queue keeps the card on show while others come and go', () => {

@@ -51,10 +51,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     if (!(await commit(op, ref))) setShown(ref, op !== 'add');
   }
 
+  /** Answers why the card does not take the file. */
   async function attach(
     { handle, filename, sizeBytes }: PickedFile,
     limits: AttachmentLimits,
-  ): Promise<void> {
+  ): Promise<string | undefined> {
     const mimeType = getMimeType(filename);
     const current = getCardDraft(card.id);
     const shown = effectiveAttachments(current, latestCard.current);
@@ -64,7 +65,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       limits,
       current.uploadingCount,
     );
-    if (refusal) return void appToast.error('Cannot attach file', { description: refusal });
+    if (refusal) return refusal;
 
     cardDrafts.adjustUploading(card.id, 1);
     try {
@@ -97,7 +98,13 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       if (!limits) return;
       try {
         const files = await platformServices.fileDialogs.openFileDialog(card.sessionId);
-        for (const file of files) await attach(file, limits);
+        const refused = new Map<string, string[]>();
+        for (const file of files) {
+          const reason = await attach(file, limits);
+          if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.filename]);
+        }
+        for (const [description, names] of refused)
+          appToast.error(`Cannot attach ${names.join(', ')}`, { description });
       } catch (error) {
         reportUploadFailure(error, 'Could not open the file dialog.');
       }
