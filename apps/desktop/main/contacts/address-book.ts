@@ -40,12 +40,12 @@ export function isReachable({ name, phones, emails }: AddressBookContact): boole
   return name !== '' && phones.length + emails.length > 0;
 }
 
-/** An account's own database comes before the local one. */
-export function findAddressBook(home: string): string | undefined {
+/** Each account has a database of its own, as have the contacts that are on this Mac alone. */
+export function findAddressBooks(home: string): string[] {
   const cwd = join(home, 'Library/Application Support/AddressBook');
   return [...globSync(`Sources/*/${DATABASE_NAME}`, { cwd }).sort(), DATABASE_NAME]
     .map((path) => join(cwd, path))
-    .find((path) => existsSync(path));
+    .filter((path) => existsSync(path));
 }
 
 export async function readAddressBook(database: string, run: CommandRunner): Promise<AddressBookContact[]> {

@@ -15,16 +15,24 @@ import { migrateOldContactsCache } from './legacy-cache';
 
 let home: string;
 
-beforeEach(() => {
-  home = freshHome();
-  vi.stubEnv('OSTRAL_CONFIG_DIR', home);
-  const folder = join(home, 'Library/Application Support/AddressBook/Sources/icloud');
+function createAddressBook(account: string): DatabaseSync {
+  const folder = join(home, 'Library/Application Support/AddressBook', account);
   mkdirSync(folder, { recursive: true });
-  using db = new DatabaseSync(join(folder, 'AddressBook-v22.abcddb'));
+  const db = new DatabaseSync(join(folder, 'AddressBook-v22.abcddb'));
   db.exec(`
     CREATE TABLE ZABCDRECORD (Z_PK, ZFIRSTNAME, ZLASTNAME, ZORGANIZATION, ZJOBTITLE);
     CREATE TABLE ZABCDPHONENUMBER (ZOWNER, ZFULLNUMBER);
-    CREATE TABLE ZABCDEMAILADDRESS (ZOWNER, ZADDRESS);
+    CREATE TABLE ZABCDEMAILADDRESS (ZOWNER, ZADDRESS);`);
+  return db;
+}
+
+beforeEach(() => {
+  home = freshHome();
+  vi.stubEnv('OSTRAL_CONFIG_DIR', home);
+  // The first account has no contacts.
+  createAddressBook('Sources/exchange').close();
+  using db = createAddressBook('Sources/icloud');
+  db.exec(`
     INSERT INTO ZABCDRECORD VALUES (1, 'ada', 'Lovelace', NULL, NULL), (2, 'Ada', 'Yonath', 'Lab', 'Chemist | Chair'),
       (3, NULL, NULL, 'Pizzeria', NULL), (4, 'Unreachable', NULL, NULL, NULL), (5, 'Ada', 'Yonath', NULL, NULL);
     INSERT INTO ZABCDPHONENUMBER VALUES (1, '+1 1'), (1, '+1 2'), (3, '+1 3'), (5, '+1 5');

@@ -6,7 +6,7 @@ import { type CommandRunner, runCommand } from '@ostral/shared/process/command-r
 import { recordError, recordWarning } from '@ostral/shared/telemetry/record-error';
 import type { NotificationService } from '../notifications/notification-service';
 import { PRIVACY_PANES } from '../platform/privacy-permissions';
-import { findAddressBook, readAddressBook } from './address-book';
+import { findAddressBooks, readAddressBook } from './address-book';
 import { migrateOldContactsCache } from './legacy-cache';
 import { mergeIntoContactsFile } from './merge-contacts';
 
@@ -34,9 +34,13 @@ export class ContactsSync {
 
   /** Never rejects. */
   async syncContacts(): Promise<void> {
+    const databases = findAddressBooks(homedir());
+    if (databases.length === 0) mainLog.info('[contacts] No AddressBook database found — skipping sync');
+    for (const database of databases) await this.syncAddressBook(database);
+  }
+
+  private async syncAddressBook(database: string): Promise<void> {
     try {
-      const database = findAddressBook(homedir());
-      if (!database) return mainLog.info('[contacts] No AddressBook database found — skipping sync');
       const contacts = await readAddressBook(database, this.run);
       if (contacts.length === 0)
         return mainLog.info(
