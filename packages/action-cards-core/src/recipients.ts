@@ -4,6 +4,8 @@ const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
 /** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
 const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
+/** A row that was copied from a workbook. */
+const ROW = /^.*\t.*$/gm;
 /** Also those that a screen draws as blanks. */
 const BLANKS = /[\s\u2800]+/g;
 
@@ -13,8 +15,15 @@ function dropMisleadingName(recipient: string): string {
   return name.includes('@') || name.trim().length > MAX_NAME_LENGTH ? address : recipient;
 }
 
+/** The cells with an address. Without one, the whole row, so that somebody who has none is not left out unseen. */
+function recipientsOfRow(row: string): string {
+  const addresses = row.split('\t').filter((cell) => cell.includes('@'));
+  return addresses.join(',') || row;
+}
+
 function splitRecipients(text: string): string[] {
-  const quoted = text.includes(';') ? text.replace(NAME_WITH_COMMA, '"$1" ') : text;
+  const listed = text.replace(ROW, recipientsOfRow);
+  const quoted = listed.includes(';') ? listed.replace(NAME_WITH_COMMA, '"$1" ') : listed;
   return (quoted.match(RECIPIENT) ?? [])
     .map((piece) => dropMisleadingName(piece.replace(BLANKS, ' ').trim()))
     .filter(Boolean);
