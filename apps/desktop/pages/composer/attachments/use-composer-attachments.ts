@@ -32,8 +32,9 @@ interface ChosenFile {
 function showUnreadable(names: readonly string[]): void {
   if (names.length === 0) return;
   const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
+  // A dropped folder is a file that cannot be read, too.
   appToast.error(`Could not attach ${what}`, {
-    description: `${names.join(', ')}: Ostral could not read ${which}.`,
+    description: `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
   });
 }
 
