@@ -51,6 +51,7 @@ test('lists attachments, deliverables and work results once each, newest first',
       mimeType: 'text/plain',
       size: 3,
       storedPath: '/brief.txt',
+      originalPath: '/clients/berg/brief.txt',
     },
   ];
   putSession(
@@ -78,7 +79,7 @@ test('lists attachments, deliverables and work results once each, newest first',
     { name: 'Report', sessionRef: 'downloads/report.pdf', storedPath: report, attachmentType: 'pdf' },
     { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },
     { sessionId: 'run', name: 'closing.csv' },
-    { id: 's1:attached:1', source: 'attached' },
+    { id: 's1:attached:1', source: 'attached', originalPath: '/clients/berg/brief.txt' },
   ]);
   expect(await listSessionFiles(root, 'hidden')).toMatchObject([{ name: 'other.csv' }]);
 });

@@ -71,17 +71,19 @@ function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp 
   );
   // A message that was sent anew has them once more.
   const byId = new Map(attachments.map((attachment) => [attachment.id, attachment]));
-  return [...byId.values()].map(({ id, type, name, mimeType, size, storedPath, ref, markdownPath }) => ({
-    id: `${sessionId}:attached:${id}`,
-    source: 'attached',
-    name,
-    mimeType,
-    attachmentType: type,
-    size,
-    storedPath,
-    ...withoutUndefined({ sessionRef: asSessionRef(ref), markdownPath }),
-    attachedAt: stamp,
-  }));
+  return [...byId.values()].map(
+    ({ id, type, name, mimeType, size, storedPath, originalPath, ref, markdownPath }) => ({
+      id: `${sessionId}:attached:${id}`,
+      source: 'attached',
+      name,
+      mimeType,
+      attachmentType: type,
+      size,
+      storedPath,
+      ...withoutUndefined({ originalPath, sessionRef: asSessionRef(ref), markdownPath }),
+      attachedAt: stamp,
+    }),
+  );
 }
 
 function toolCallsOf(entry: SessionEntry, stamp: number): ToolCall[] {

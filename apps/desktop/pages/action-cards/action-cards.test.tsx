@@ -584,7 +584,7 @@ test('a press shows at once while the disk is asked whether a file has changed, 
   await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
 });
 
-test('a file on a card opens where the user has it, so that they can check it before it goes', async () => {
+test('a file on a card names its folder and opens from there, so that the user can check it before it goes', async () => {
   const path = '/clients/berg/Report.xlsx';
   const { sent } = installMainProcess({ 'actionCards.findAttachment': () => ok({ path }) });
   const file = {
@@ -602,9 +602,12 @@ test('a file on a card opens where the user has it, so that they can check it be
     </PlatformActionsProvider>,
   );
   shortcut();
-  fireEvent.click(button(/^Report\.xlsx/));
+  fireEvent.click(await screen.findByRole('button', { name: /^Report\.xlsx clients\/berg/ }));
   await waitFor(() => expect(onOpenFile.mock.calls).toEqual([[path]]));
-  expect(sent('actionCards.findAttachment')).toEqual([{ actionCardId: withFile.id, attachmentId: file.id }]);
+  expect(sent('actionCards.findAttachment')).toContainEqual({
+    actionCardId: withFile.id,
+    attachmentId: file.id,
+  });
 });
 
 test('files that are too large are named and never uploaded, and one whose commit throws is not kept', async () => {

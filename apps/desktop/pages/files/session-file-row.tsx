@@ -26,7 +26,10 @@ export function SessionFileRow({
   const buttonSize = large ? 'md' : 'sm';
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
-  const folder = useFolderLabel((!file.sessionRef && file.storedPath) || '', file.sessionId);
+  const folder = useFolderLabel(
+    file.originalPath || (!file.sessionRef && file.storedPath) || '',
+    file.sessionId,
+  );
   const meta = fileMetaText(file, showRelativeTime);
   // A compact row is often narrow, and its name needs the width.
   const details = [folder, !large && meta, file.summary].filter(Boolean).join(' · ');

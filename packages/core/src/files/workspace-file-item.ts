@@ -13,6 +13,8 @@ export interface WorkspaceFileItem {
   size?: number;
   /** Absent for links. */
   storedPath?: string;
+  /** Where the user's own file is, of which an attached one is a copy. */
+  originalPath?: string;
   sessionRef?: SessionFileRef;
   /** The markdown version of an attached document. */
   markdownPath?: string;

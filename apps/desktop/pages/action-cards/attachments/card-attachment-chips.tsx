@@ -1,15 +1,38 @@
 import { Paperclip, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useFolderLabel } from '../../platform/use-folder-label';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
+import { useLatest } from '../../ui/use-latest';
 import type { CardAttachments } from './use-card-attachments';
 
 /** Names are shown in full, since versions of a document often differ at the end. */
 const CHIP = 'flex min-h-6.5 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
 
+/** Tells one pupil's "Essay.docx" from another's before it goes to somebody's parents. */
+function SourceFolder({
+  attachmentId,
+  findAttachment,
+  sessionId,
+}: Pick<CardAttachments, 'findAttachment' | 'sessionId'> & { attachmentId: string }) {
+  const [path, setPath] = useState('');
+  const latestFind = useLatest(findAttachment);
+  useEffect(() => {
+    latestFind.current(attachmentId).then(
+      (found = '') => setPath(found),
+      () => {},
+    );
+  }, [attachmentId, latestFind]);
+  const folder = useFolderLabel(path, sessionId);
+  return folder && <span className="wrap-anywhere text-muted-foreground">{folder}</span>;
+}
+
 export function CardAttachmentChips({
   chips,
   uploadingCount,
+  findAttachment,
+  sessionId,
   onOpenAttachment,
   onRemoveAttachment,
 }: CardAttachments) {
@@ -26,6 +49,7 @@ export function CardAttachmentChips({
           >
             <Paperclip className="size-3 shrink-0 text-muted-foreground" />
             <span className="wrap-anywhere py-1">{ref.filename}</span>
+            <SourceFolder attachmentId={ref.id} findAttachment={findAttachment} sessionId={sessionId} />
             <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
           </button>
           {removable && (

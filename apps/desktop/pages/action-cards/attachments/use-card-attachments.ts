@@ -84,7 +84,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     }
   }
 
+  const findAttachment = async (attachmentId: string) =>
+    (await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId })).path;
+
   return {
+    sessionId: card.sessionId ?? undefined,
     enabled: Boolean(limits),
     attachments,
     chips: attachments.map((ref) => ({
@@ -109,11 +113,12 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         reportUploadFailure(error, 'Could not open the file dialog.');
       }
     },
-    async onOpenAttachment({ id: attachmentId, filename }: AttachmentRef): Promise<void> {
-      const { path } = await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId });
+    findAttachment,
+    async onOpenAttachment(ref: AttachmentRef): Promise<void> {
+      const path = await findAttachment(ref.id);
       if (path) onOpenFile?.(path);
       else
-        appToast.error(`Cannot open ${filename}`, {
+        appToast.error(`Cannot open ${ref.filename}`, {
           description: 'Ostral does not know where you attached it from.',
         });
     },
