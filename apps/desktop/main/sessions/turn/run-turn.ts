@@ -50,7 +50,7 @@ function cutShortBlocks({ entries }: SessionInstance, { hasUserRow, turnId }: Se
   const setback = findRetryableTurn(own < 0 ? entries : entries.slice(0, own))?.setback;
   if (!setback || isUserStop(setback)) return [];
   const text =
-    'Your work before this was cut short, by a failure or because Ostral was closed. The user has refused none of your calls and questions, whatever the conversation says. Finish that work if what follows calls for it, and else tell the user that it is still to be done.';
+    'Your work before this was cut short, by a failure or because Ostral was closed. Where it ends with "[Request interrupted by user for tool use]", the user did nothing of the kind: the call or question before it was neither refused nor answered. What the user did refuse stays refused. Finish that work if what follows calls for it, and else tell the user that it is still to be done.';
   return [createOstralContextBlock('cut_short', text)];
 }
 
