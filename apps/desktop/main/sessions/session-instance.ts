@@ -21,7 +21,6 @@ import type { SessionRuntimeBinding } from '../session-runtime/local/runtime-bin
 import type { AdditionalMcpServers } from '../session-runtime/mcp/additional-servers';
 import type { SessionRuntimeAgent } from '../session-runtime/session-runtime-agent';
 import type { TurnTracker } from '../session-runtime/turn-tracker';
-import type { OutgoingMessage } from './send/outgoing-message';
 import type { TurnHandle } from './turn/turn-handle';
 
 /** The state of a session that lasts only as long as the process. */
@@ -86,8 +85,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   forks?: Promise<void>;
   /** True from the end of a turn until the next queued message has its own, so that none overtakes it. */
   isQueueMoving?: boolean;
-  /** The send that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
-  heldBackSend?: OutgoingMessage;
+  /** The queued message that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
+  heldBackSend?: PendingInput;
   /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
   untoldContext?: Map<string, OstralContextBlock[]>;
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */

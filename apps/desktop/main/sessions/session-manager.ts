@@ -198,8 +198,8 @@ export class SessionManager {
     pendingInputDelete(this.context, sessionId, inputId);
   }
 
-  retryPreconditionFailure(sessionId: string): Promise<void> {
-    return retryPreconditionFailure(this.context, sessionId);
+  retryPreconditionFailure(sessionId: string): void {
+    retryPreconditionFailure(this.context, sessionId);
   }
 
   dismissPreconditionFailure(sessionId: string): string | undefined {

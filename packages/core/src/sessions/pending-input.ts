@@ -39,6 +39,6 @@ export interface PendingInput {
   priority?: SendPriority;
   storedAttachments?: StoredAttachment[];
   options?: SendMessageOptions;
-  /** It waited when the agent was stopped, so only the user sends it. */
+  /** Only the user sends it: it waited when the agent was stopped, or a skill that it names lacks something. */
   isHeld?: boolean;
 }

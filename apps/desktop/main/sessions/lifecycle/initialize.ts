@@ -5,7 +5,6 @@ import { createConfigMigrations, runConfigMigrations } from '../../config-migrat
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
 import { reinitializeAuth } from '../connections/agent-credentials';
 import { returnAnswers } from '../prompts/return-answers';
-import { returnHeldBackToDraft } from '../send/skill-preconditions';
 import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
 import { releaseSession } from './delete-session';
@@ -50,10 +49,7 @@ export function cleanup(context: SessionContext): void {
   context.log.info('Cleaning up resources...');
   context.stopIdleEngineWatch?.();
   cleanupSessionConfigWatchers(context);
-  for (const session of context.sessions.values()) {
-    returnHeldBackToDraft(session);
-    releaseSession(context, session);
-  }
+  for (const session of context.sessions.values()) releaseSession(context, session);
   // With the registry empty, no follow-up that is still scheduled can start another engine.
   context.sessions.clear();
   context.log.info('Cleanup complete');

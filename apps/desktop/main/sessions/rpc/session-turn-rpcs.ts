@@ -43,11 +43,11 @@ const permissionParams = promptParams.extend({
 });
 
 /** Lets a send run on after its answer. The session manager shows the user whatever they need to see of a failure. */
-function handOver(method: string, send: Promise<unknown>) {
+function handOver(send: Promise<unknown>) {
   send.catch((error: unknown) => {
     if (error instanceof SkillPreconditionFailedError) return;
-    ipcLog.error(`Error in ${method}:`, error);
-    recordError(error, { 'error.context': `rpc.session.${method}` });
+    ipcLog.error('Error in sendMessage:', error);
+    recordError(error, { 'error.context': 'rpc.session.sendMessage' });
   });
   return ok(STARTED);
 }
@@ -62,7 +62,6 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
         return fail('resource_not_found', `Session not found: ${sessionId}`);
       logTurnStep('main.ipc-in', sessionId);
       return handOver(
-        'sendMessage',
         sessionManager.sendMessage(
           sessionId,
           message,
@@ -73,11 +72,10 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
       );
     },
 
-    'session.retryPreconditionFailure': async (params) =>
-      handOver(
-        'retryPreconditionFailure',
-        sessionManager.retryPreconditionFailure(sessionParams.parse(params).sessionId),
-      ),
+    'session.retryPreconditionFailure': async (params) => {
+      sessionManager.retryPreconditionFailure(sessionParams.parse(params).sessionId);
+      return ok(STARTED);
+    },
 
     'session.dismissPreconditionFailure': async (params) => {
       const message = sessionManager.dismissPreconditionFailure(sessionParams.parse(params).sessionId);

@@ -38,19 +38,29 @@ export function holdPendingInputs(context: SessionContext, session: SessionInsta
   void context.flushSession(session.id);
 }
 
-/** Takes a message out of the queue. False when it has already left it, or a stop holds it there. */
-export function takePendingInput(
+/** False when it has already left the queue. */
+export function removePendingInput(
   context: SessionContext,
   session: SessionInstance,
   input: PendingInput,
 ): boolean {
-  if (!session.pendingInputs.some(({ id, isHeld }) => id === input.id && !isHeld)) return false;
+  if (!isQueued(session, input)) return false;
   replaceQueue(
     context,
     session,
     session.pendingInputs.filter(({ id }) => id !== input.id),
   );
   return true;
+}
+
+/** The same for a message that is to go, unless it is held. */
+export function takePendingInput(
+  context: SessionContext,
+  session: SessionInstance,
+  input: PendingInput,
+): boolean {
+  const isHeld = session.pendingInputs.some((queued) => queued.id === input.id && queued.isHeld);
+  return !isHeld && removePendingInput(context, session, input);
 }
 
 async function dispatchPendingInput(
@@ -69,18 +79,16 @@ async function dispatchPendingInput(
   }
   // The end of a turn sends the next one. Without a turn, the next must not have to wait for this one.
   if (generation !== session.processingGeneration) return;
-  if (session.heldBackSend?.queued === input) session.isQueueMoving = false;
+  if (session.heldBackSend?.id === input.id) session.isQueueMoving = false;
   else processNextPendingInput(context, session, isQueued(session, input) ? index + 1 : index);
 }
 
-/** Resolves once the message is on disk. The queue is first in, first out: "later" is not ordered behind "next". */
-export async function queueSessionPendingInput(
+function toPendingInput(
   context: SessionContext,
-  session: SessionInstance,
   { message, storedAttachments, options }: OutgoingMessage,
-): Promise<void> {
+): PendingInput {
   const { priority = 'next', ...kept } = options;
-  const input: PendingInput = {
+  return {
     id: generateMessageId(),
     content: message,
     queuedAt: context.monotonic(),
@@ -88,13 +96,52 @@ export async function queueSessionPendingInput(
     ...(storedAttachments?.length ? { storedAttachments } : {}),
     ...(Object.keys(kept).length > 0 && { options: kept }),
   };
-  replaceQueue(context, session, [...session.pendingInputs, input]);
+}
+
+/** Resolves once the message is on disk. The queue is first in, first out: "later" is not ordered behind "next". */
+export async function queueSessionPendingInput(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+): Promise<void> {
+  replaceQueue(context, session, [...session.pendingInputs, toPendingInput(context, outgoing)]);
   context.services.trackEvent('desktop_chat_message_queued', {
     session_id: session.id,
     workspace_id: session.workspace.id,
     queue_depth: session.pendingInputs.length,
   });
   await context.flushSession(session.id);
+}
+
+/** For a message that the user has yet to decide on. Resolves once it is on disk, where it outlives a quit and a crash. */
+export async function holdInQueue(
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+): Promise<PendingInput> {
+  const held = { ...(outgoing.queued ?? toPendingInput(context, outgoing)), isHeld: true };
+  const queue = outgoing.queued ? session.pendingInputs : [...session.pendingInputs, held];
+  replaceQueue(
+    context,
+    session,
+    queue.map((input) => (input.id === held.id ? held : input)),
+  );
+  await context.flushSession(session.id);
+  return held;
+}
+
+/** Lets a held message go in its turn. */
+export function releasePendingInput(
+  context: SessionContext,
+  session: SessionInstance,
+  { isHeld: _, ...released }: PendingInput,
+): void {
+  replaceQueue(
+    context,
+    session,
+    session.pendingInputs.map((input) => (input.id === released.id ? released : input)),
+  );
+  processNextPendingInput(context, session);
 }
 
 /** Sends the next queued message on the next turn of the event loop. If the session is busy by then, it stays queued. */
@@ -116,15 +163,15 @@ export function pendingInputPromoteNow(context: SessionContext, sessionId: strin
   const session = context.sessions.require(sessionId);
   const input = session.pendingInputs.find(({ id }) => id === inputId);
   if (!input) return;
-  const { isHeld, ...released } = input;
-  if (!isHeld && isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
+  if (input.isHeld) {
+    releasePendingInput(context, session, input);
+    return;
+  }
+  if (isSessionActive(session) && session.agent && !isMiniMaxManagedSession(session)) {
     void dispatchPendingInput(context, session, input, 'now');
     return;
   }
-  const queue = isHeld
-    ? session.pendingInputs.map((queued) => (queued === input ? released : queued))
-    : [input, ...session.pendingInputs.filter((queued) => queued !== input)];
-  replaceQueue(context, session, queue);
+  replaceQueue(context, session, [input, ...session.pendingInputs.filter((queued) => queued !== input)]);
   processNextPendingInput(context, session);
 }
 

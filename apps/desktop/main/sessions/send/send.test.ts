@@ -449,4 +449,11 @@ test('a skill without its app is held back until the user runs it anyway', async
   expect(app.model.turns[0]?.raw).toContain('Sort the inbox by urgency.');
   expect(session.initialTitle).toBe('Triage today');
   expect(session.entries[0]).toMatchObject({ ostral: { badges: [{ label: 'Triage' }] } });
+
+  // The application may end before the user has decided.
+  await app.manager.sendMessage(session.id, '/triage this', undefined, [await storeImage(session)]);
+  await app.restart();
+  expect(await app.manager.getSession(session.id)).toMatchObject({
+    runtime: { pendingInputs: [{ content: '/triage this', isHeld: true, storedAttachments: [{}] }] },
+  });
 });

@@ -13,7 +13,7 @@ import { perf } from '@ostral/shared/perf/perf';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { OutgoingMessage } from './outgoing-message';
-import { processNextPendingInput } from './send-queue';
+import { holdInQueue, processNextPendingInput, releasePendingInput, removePendingInput } from './send-queue';
 
 const CATALOG_WAIT_MS = 3000;
 
@@ -81,15 +81,6 @@ function notifyUnattendedPreconditionBlock(
   });
 }
 
-/** Answers the text of the message that was held back, if any. */
-export function returnHeldBackToDraft(session: SessionInstance): string | undefined {
-  const message = session.heldBackSend?.message;
-  session.heldBackSend = undefined;
-  if (message)
-    setSessionDraft(session.id, [asTyped(message), getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
-  return message;
-}
-
 /** Answers what a skill of the message lacks, if anything. The user is then told, and may run it anyway. */
 export async function enforceSkillPreconditions(
   context: SessionContext,
@@ -106,8 +97,7 @@ export async function enforceSkillPreconditions(
   if (outgoing.options.unattended) {
     notifyUnattendedPreconditionBlock(context, session, failure);
   } else {
-    returnHeldBackToDraft(session);
-    session.heldBackSend = outgoing;
+    session.heldBackSend = await holdInQueue(context, session, outgoing);
     const { skillSlugs, missingSlugs, missingCapabilities } = failure;
     context.events.sendUpdate(session, {
       kind: 'skill_precondition_failed',
@@ -120,23 +110,27 @@ export async function enforceSkillPreconditions(
 }
 
 /** "Run anyway" overlooks missing apps; a missing capability holds the message back again. */
-export async function retryPreconditionFailure(context: SessionContext, sessionId: string): Promise<void> {
+export function retryPreconditionFailure(context: SessionContext, sessionId: string): void {
   const session = context.sessions.resolve(sessionId);
   const held = session?.heldBackSend;
   if (!held) return;
   session.heldBackSend = undefined;
-  await context.sendMessage(sessionId, held.message, undefined, held.storedAttachments, {
-    ...held.options,
-    bypassPreconditions: true,
+  releasePendingInput(context, session, {
+    ...held,
+    options: { ...held.options, bypassPreconditions: true },
   });
 }
 
 /** The message goes back into the chat's draft. Answers its text, for the page that shows that draft. */
 export function dismissPreconditionFailure(context: SessionContext, sessionId: string): string | undefined {
   const session = context.sessions.resolve(sessionId);
-  if (!session?.heldBackSend) return undefined;
-  const { queued } = session.heldBackSend;
-  const message = returnHeldBackToDraft(session);
-  if (queued) processNextPendingInput(context, session);
-  return message;
+  const held = session?.heldBackSend;
+  if (!held) return undefined;
+  session.heldBackSend = undefined;
+  // Another window may have sent or deleted it.
+  if (!removePendingInput(context, session, held)) return undefined;
+  const text = [asTyped(held.content), getSessionDraft(session.id)].filter(Boolean).join('\n\n');
+  setSessionDraft(session.id, text);
+  processNextPendingInput(context, session);
+  return held.content;
 }
