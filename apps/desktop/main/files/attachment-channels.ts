@@ -24,7 +24,7 @@ async function readPickedAttachment(
   handle: string,
 ): Promise<FileAttachment | null> {
   const path = resolvePickedFile(handle);
-  const attachment = path && readFileAttachment(path);
+  const attachment = path && (await readFileAttachment(path));
   if (!attachment) return null;
   const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch((error) => {
     ipcLog.info('Quick Look thumbnail failed (using fallback):', toErrorMessage(error));

@@ -28,17 +28,15 @@ function withoutPath(text: string, path: string): string {
 }
 
 /** Attaches the files that a message names and takes their paths out of its text. */
-export function processInputWithFiles(input: string): {
-  text: string;
-  attachments: FileAttachment[];
-  errors: string[];
-} {
+export async function processInputWithFiles(
+  input: string,
+): Promise<{ text: string; attachments: FileAttachment[]; errors: string[] }> {
   const attachments: FileAttachment[] = [];
   const errors: string[] = [];
   let text = input;
   for (const candidate of extractFilePaths(input)) {
     try {
-      const attachment = readFileAttachment(candidate);
+      const attachment = await readFileAttachment(candidate);
       if (!attachment) continue;
       attachments.push(attachment);
       const spellings = new Set([resolvePath(candidate), candidate, candidate.replaceAll(' ', '\\ ')]);

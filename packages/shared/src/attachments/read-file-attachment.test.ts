@@ -12,19 +12,19 @@ function file(name: string, content: string | Uint8Array, dir = tempDir()): stri
   return join(dir, name);
 }
 
-test('reads every byte of a file, refuses a huge file and skips a folder', () => {
+test('reads every byte of a file, refuses a huge file and skips a folder', async () => {
   const long = 'ü'.repeat(150 * 1024);
   const log = file('a.log', Buffer.from(long, 'latin1'));
-  expect(Buffer.from(readFileAttachment(log)?.base64 ?? '', 'base64').toString('latin1')).toBe(long);
-  expect(readFileAttachment(file('a.PNG', 'png'))).toMatchObject({
+  expect(Buffer.from((await readFileAttachment(log))?.base64 ?? '', 'base64').toString('latin1')).toBe(long);
+  expect(await readFileAttachment(file('a.PNG', 'png'))).toMatchObject({
     type: 'image',
     mimeType: 'image/png',
     base64: 'cG5n',
   });
   const pdf = file('big.pdf', '');
   truncateSync(pdf, 21 * 1024 ** 2);
-  expect(() => readFileAttachment(pdf)).toThrow('File too large: big.pdf (21MB > 20MB limit)');
-  expect(readFileAttachment(tempDir())).toBeNull();
+  await expect(readFileAttachment(pdf)).rejects.toThrow('File too large: big.pdf (21MB > 20MB limit)');
+  expect(await readFileAttachment(tempDir())).toBeNull();
 });
 
 test.each([
@@ -37,9 +37,9 @@ test.each([
 
 test.each(['read "~/a b.txt" please', 'read ~/a\\ b.txt please', 'read\n~/a b.txt\nplease'])(
   'attaches the file in %j',
-  (input) => {
+  async (input) => {
     const path = file('a b.txt', 'hi', homedir());
-    expect(processInputWithFiles(input)).toMatchObject({
+    expect(await processInputWithFiles(input)).toMatchObject({
       text: 'read please',
       attachments: [{ path, base64: 'aGk=' }],
       errors: [],

@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/file-attachment';
 import { getFileType, identifyFile } from '@ostral/core/files/file-type';
@@ -12,8 +12,9 @@ export function resolvePath(filePath: string): string {
   return resolve(process.env.HOME || process.env.USERPROFILE || '', filePath.slice(2));
 }
 
-function read(path: string): FileAttachment | null {
-  const stats = statSync(path);
+/** A file on a share can take long, and must not hold the application up. */
+async function read(path: string): Promise<FileAttachment | null> {
+  const stats = await stat(path);
   if (!stats.isFile()) return null;
   const { size } = stats;
   const name = basename(path);
@@ -26,14 +27,14 @@ function read(path: string): FileAttachment | null {
       `${label} too large: ${name} (${toMb(size)}MB > ${toMb(limit)}MB limit)`,
     );
   }
-  const bytes = readFileSync(path);
+  const bytes = await readFile(path);
   return { ...identifyFile(name, bytes), path, name, size: bytes.length, base64: bytes.toString('base64') };
 }
 
 /** Null when there is no readable file. An oversized one throws, with a message that is meant for the user. */
-export function readFileAttachment(filePath: string): FileAttachment | null {
+export async function readFileAttachment(filePath: string): Promise<FileAttachment | null> {
   try {
-    return read(resolvePath(filePath));
+    return await read(resolvePath(filePath));
   } catch (error) {
     if (error instanceof AttachmentTooLargeError) throw error;
     return null;

@@ -20,14 +20,6 @@ function findNothing(error: unknown): null {
   return null;
 }
 
-function readCopiedFile(path: string): FileAttachment | null {
-  try {
-    return readFileAttachment(path);
-  } catch (error) {
-    return findNothing(error);
-  }
-}
-
 function toPastedPicture(png: Buffer): FileAttachment {
   return {
     type: 'image',
@@ -51,7 +43,8 @@ export async function readClipboard(
     return result?.exitCode === 0 ? result.stdout.trim() : null;
   };
   const paths = (await source.readFilePaths(run).catch(findNothing)) ?? [];
-  const files = paths.flatMap((path) => readCopiedFile(path) ?? []);
+  const read = await Promise.all(paths.map((path) => readFileAttachment(path).catch(findNothing)));
+  const files = read.filter((file) => file !== null);
   if (files.length > 0) return files;
   const picture = await source.readPicture(run).catch(findNothing);
   return picture ? [toPastedPicture(picture)] : [];

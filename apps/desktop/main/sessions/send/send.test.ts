@@ -89,9 +89,9 @@ test('a message that has waited takes along what the user has made of its files 
   const session = await app.create(SONNET);
   const files = ['Letter.txt', 'gone.txt'].map((name) => join(homedir(), name));
   for (const path of files) writeFileSync(path, 'Dear');
-  const stored = files.map((path) =>
+  const stored = files.map(async (path) =>
     storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
-      ...readFileAttachment(path)!,
+      ...(await readFileAttachment(path))!,
       path,
     }),
   );
@@ -120,9 +120,9 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;2');
   await sharp({ create: { width: 2000, height: 9, channels: 3, background: 'red' } }).toFile(photo!);
   await sharp([photo!, photo!], { join: { animated: true } }).toFile(scan!);
-  const attach = (path = '') =>
+  const attach = async (path = '') =>
     storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
-      ...readFileAttachment(path)!,
+      ...(await readFileAttachment(path))!,
       path,
     });
   const hears = async (message: string, ...paths: (string | undefined)[]) => {
