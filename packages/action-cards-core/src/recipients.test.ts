@@ -15,8 +15,8 @@ test.each([
   ['Ada <ada@example.com>, [Bo](mailto:bo@example.com)', 'Ada <ada@example.com>, bo@example.com'],
   // Columns of a class list. One child has two homes, and one has parents without an address.
   [
-    'Berg, Bo\tbo@example.com\t0151 1\r\nCy\tcy@example.com\tcyril@example.com\r\nDee Diaz\t\t0151 2\r\n',
-    'bo@example.com, cy@example.com, cyril@example.com, Dee Diaz 0151 2',
+    '"Abel, Al" <al@example.com>, Berg, Bo\tbo@example.com\t0151 1\r\nCy\tcy@example.com\tcyril@example.com\r\nDee Diaz\t\t0151 2\r\n',
+    '"Abel, Al" <al@example.com>, bo@example.com, cy@example.com, cyril@example.com, Dee Diaz 0151 2',
   ],
 ])('takes the recipients of %s', (pasted, recipients) => {
   expect(normalizeRecipients(pasted)).toBe(recipients);

@@ -15,9 +15,11 @@ function dropMisleadingName(recipient: string): string {
   return name.includes('@') || name.trim().length > MAX_NAME_LENGTH ? address : recipient;
 }
 
-/** The cells with an address. Without one, the whole row, so that somebody who has none is not left out unseen. */
+/** What has an address in it. Without any, the whole row, so that somebody who has none is not left out unseen. */
 function recipientsOfRow(row: string): string {
-  const addresses = row.split('\t').filter((cell) => cell.includes('@'));
+  // The first one follows what was in the field before.
+  const pieces = row.split('\t').flatMap((cell) => cell.match(RECIPIENT) ?? []);
+  const addresses = pieces.filter((piece) => piece.includes('@'));
   return addresses.join(',') || row;
 }
 
