@@ -21,6 +21,7 @@ function canLinkToFiles(): boolean {
 /** What not every system has, or not for every user. */
 const HAS = {
   'files that are closed to their owner': () => !isWindows && process.getuid?.() !== 0,
+  'file names with a colon': () => !isWindows,
   'files that are named by their drive': () => isWindows,
   'folders that are locked while a process works in them': () => isWindows,
   'folders that can go while a process works in them': () => !isWindows,

@@ -75,6 +75,13 @@ test('the path guard finds a screenshot whose name holds another kind of space',
   expect(await validateFilePath('~/Shot 4.14 PM.png')).toBe(join(homedir(), 'Shot 4.14 PM.png'));
 });
 
+test('the path guard takes the end of a name for a line only where nothing has that name', async () => {
+  needs('file names with a colon');
+  writeFiles(homedir(), { Makefile: '', 'Season 2025/a.txt': '', 'Season 2025:26/a.txt': '' });
+  expect(await validateFilePath('~/Makefile:12:5')).toBe(realpathSync(join(homedir(), 'Makefile')));
+  expect(await validateFilePath('~/Season 2025:26')).toBe(realpathSync(join(homedir(), 'Season 2025:26')));
+});
+
 test('on Windows, the path guard knows a file by the name that Git Bash gives it', async () => {
   needs('files that are named by their drive');
   writeFiles(homedir(), { 'a.txt': '' });

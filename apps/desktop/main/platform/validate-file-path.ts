@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir, realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, isAbsolute, join, normalize, parse, resolve } from 'node:path';
+import { withoutLines } from '@ostral/core/markdown/file-links';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
@@ -60,7 +61,10 @@ export async function validateFilePath(
   const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const named = followConfigFolder(expanded);
-  const path = await realpath(named).catch(() => findByAnySpace(named));
+  // What the Finder shows as "Season 2025/26" is "Season 2025:26" on the disk.
+  const path = await realpath(named)
+    .catch(() => realpath(withoutLines(named)))
+    .catch(() => findByAnySpace(named));
   const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');

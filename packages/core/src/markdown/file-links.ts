@@ -17,6 +17,8 @@ const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
 
 const isKnownFile = (path: string) => KNOWN_FILE_EXTENSIONS.has(getFileExtension(path));
 
+export const withoutLines = (path: string) => path.replace(LINES, '');
+
 function decode(target: string): string {
   try {
     return decodeURIComponent(target);
@@ -27,9 +29,9 @@ function decode(target: string): string {
 
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
-  const whole = decode(target).replace(LINES, '');
-  // "plan.md#costs" leads to a place in a file, whereas "C# notes.md" is one.
-  const [file = ''] = whole.split('#', 1);
+  const whole = decode(target);
+  // "plan.md#costs" and "plan.md:12" lead to a place in a file, whereas "C# notes.md" and "Season 2025:26" are whole names.
+  const [file = ''] = withoutLines(whole).split('#', 1);
   const path = isKnownFile(file) ? file : whole;
   const isFile = FILE_PATH.test(path) || isSessionFileRef(path) || (RELATIVE.test(path) && isKnownFile(path));
   return isFile ? path : undefined;

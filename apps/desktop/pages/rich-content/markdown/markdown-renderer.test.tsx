@@ -57,7 +57,7 @@ test.each<[string, string, string?]>([
   ['docs/plan.md#costs', 'file', 'docs/plan.md'],
   ['https://example.com/plan.md#costs', 'url'],
   ['total.js:3', 'file', 'total.js'],
-  ['/src/Makefile:12:5', 'file', '/src/Makefile'],
+  ['/home/ada/Season 2025:26', 'file'],
   ['C:\\src\\total.js:3-9', 'file', 'C:\\src\\total.js'],
   ['http://localhost:3000', 'url'],
   ['example.com', 'url'],
