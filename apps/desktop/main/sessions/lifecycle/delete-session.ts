@@ -48,7 +48,6 @@ function transcriptsOf(
   { sessions, store }: SessionContext,
   session: SessionInstance,
 ): SdkTranscriptBinding[] {
-  if (isInOtherWorkspace(session)) return [];
   const sidecar = store.readSessionSidecar(session.workspace.rootPath, session.id);
   const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
   const ids = new Set([sdkSessionId, sidecar?.sdkSessionId, ...(sidecar?.formerSdkSessionIds ?? [])]);
@@ -84,7 +83,8 @@ export async function evictSessionInstance(
   await session.forks;
   releaseSession(context, session);
   if (hadAgent) await sleep(ENGINE_EXIT_WAIT_MS);
-  const transcripts = reason === 'session_reconciled_missing' ? [] : transcriptsOf(context, session);
+  const goesOn = reason === 'session_reconciled_missing' || isInOtherWorkspace(session);
+  const transcripts = goesOn ? [] : transcriptsOf(context, session);
   try {
     if (deleteFromDisk) await moveForksOut(context, session);
     await context.store.discardSessionPersistence({
@@ -97,7 +97,7 @@ export async function evictSessionInstance(
     context.persistSession(session);
     throw error;
   }
-  if (reason !== 'session_reconciled_missing')
+  if (!goesOn)
     await deleteDraftFiles(session.id).catch((error: unknown) =>
       log.warn(`Failed to delete the unsent files of session ${session.id}:`, error),
     );

@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path';
 import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { getAllDraftFiles, setDraftFiles, writeDraftFile } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
 import { removeWorkspace } from '@ostral/shared/config/remove-workspace';
 import { setSetting } from '@ostral/shared/config/settings';
@@ -87,8 +88,11 @@ test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursiv
     await eventually(() =>
       bring(app.manager.getSessionPath(session.id)!, getSessionPath(other.rootPath, session.id)),
     );
+    const receipt = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+    setDraftFiles(session.id, [{ ...receipt, keptAs: await writeDraftFile('Receipt') }]);
     await app.manager.closeWorkspace(app.workspace);
     await removeWorkspace(app.workspace.id);
+    expect(getAllDraftFiles()).toHaveProperty(session.id);
 
     await app.restart();
     await app.turn(session, 'Second question');

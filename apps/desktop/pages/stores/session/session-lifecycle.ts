@@ -10,7 +10,7 @@ import { type ClientSession, normalizeSession } from './reducer/client-session';
 import { forgetAnswers } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
-import { removeSessionLocally, setSession } from './session-loading';
+import { ensureSessionMessagesLoaded, removeSessionLocally, setSession } from './session-loading';
 import { withEntry } from './session-maps';
 import { useSessionStore } from './session-state';
 
@@ -72,7 +72,10 @@ export async function deleteSession(handle: string, skipConfirmation = false): P
   const meta = metas.get(sessionId);
   const draft = drafts.get(sessionId);
   const hasContent = meta?.lastFinalMessageId || meta?.name || meta?.messageCount;
-  const mustAsk = !skipConfirmation && Boolean(hasContent || draft?.input || draft?.attachments.length);
+  const holdsQueued = async () => (await ensureSessionMessagesLoaded(handle))?.runtime.pendingInputs.length;
+  const mustAsk =
+    !skipConfirmation &&
+    Boolean(hasContent || draft?.input || draft?.attachments.length || (await holdsQueued()));
   try {
     if (mustAsk && !(await ipcClient.showDeleteSessionConfirmation(meta?.name || 'Untitled'))) return false;
     await resource('sessions', 'delete', { sessionId });

@@ -194,6 +194,17 @@ test('a chat that holds only a draft is deleted once the user agrees, and keeps 
   expect(main.errorToast).toHaveBeenCalledOnce();
 });
 
+test('a chat whose only message still waits is not deleted unasked', async () => {
+  const pendingInputs = [{ id: 'q', content: 'Sort my receipts', queuedAt: 1, isHeld: true }];
+  const { runtime } = sessionRecord('b');
+  const main = await openWindow(
+    { 'sessions.get': () => ok(sessionRecord('b', { runtime: { ...runtime, pendingInputs } })) },
+    { showDeleteSessionConfirmation: async () => false },
+  );
+  expect(await sessionStore.delete('b')).toBe(false);
+  expect(main.sent('sessions.delete')).toEqual([]);
+});
+
 test('the toast of a browser wait outlasts other events, and goes with its session', async () => {
   const { push } = await openWindow({
     'sessions.get': () => {
