@@ -194,7 +194,7 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'xls', 'ods'] as const)(
     );
     expect(markdown.split('\n\n').slice(-2)).toEqual([
       '## Q1',
-      '|  | A | B |\n| --- | --- | --- |\n| 1 | Name | Amount |\n| 3 | B\\|C | 2 |\n| 4 | two lines |  |',
+      '|  | A | B |\n| --- | --- | --- |\n| 1 | Name | Amount |\n| 3 | B\\|C | 2 |\n| 4 | two<br>lines |  |',
     ]);
     expect(markdown.startsWith('Struck-out text')).toBe(['xls', 'xlsb'].includes(bookType));
   },

@@ -1,5 +1,6 @@
 import { posix } from 'node:path';
 import { readParts } from './packed-parts';
+import { colourIn } from './seen-colour';
 import { hasSigns } from './symbol-fonts';
 import { attribute, elements } from './xml-elements';
 
@@ -11,8 +12,8 @@ export interface CellLook {
   isStruck: boolean;
   /** One that has signs for letters. */
   font: string;
-  /** Of the letters, unless they are black, grey or white. */
-  colour: string;
+  /** Of the letters. */
+  colour?: string;
   /** A picture, or a text from a service. The cell itself holds an error, for old programs. */
   isRich: boolean;
 }
@@ -26,13 +27,13 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
     (font): CellLook => ({
       isStruck: STRUCK.test(font),
       font: attribute(elements(font, 'name')[0] ?? '', 'val'),
-      colour: /^..(?!(..)\1\1)(.{6})$/.exec(attribute(elements(font, 'color')[0] ?? '', 'rgb'))?.[2] ?? '',
+      colour: colourIn(attribute(elements(font, 'color')[0] ?? '', 'rgb').slice(2)),
       isRich: false,
     }),
   );
   const looks = within('cellXfs', 'xf').map((look) => fonts[Number(attribute(look, 'fontId'))]);
   const says = (look: CellLook | undefined) =>
-    look !== undefined && (look.isStruck || look.colour !== '' || look.isRich || hasSigns(look.font));
+    look !== undefined && (look.isStruck || look.colour !== undefined || look.isRich || hasSigns(look.font));
   if (shared.size < 2 && !looks.some(says)) return [];
 
   const parts = readParts(bytes, /^xl\/.*\.(?:xml|rels)$/);
@@ -44,9 +45,7 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
     const told = new Map<string, CellLook>();
     for (const cell of cells) {
       const own = looks[Number(attribute(cell, 's'))];
-      const look = cell.includes(' vm="')
-        ? { isStruck: false, font: '', colour: '', ...own, isRich: true }
-        : own;
+      const look = cell.includes(' vm="') ? { isStruck: false, font: '', ...own, isRich: true } : own;
       if (look && says(look)) told.set(attribute(cell, 'r'), look);
     }
     return told;

@@ -46,7 +46,7 @@ test.each([
   ],
   [
     'an answer in blue, but no link as such',
-    `${run('Done? ', '<w:color w:val="333333"/>')}${run('Yes', '<w:color w:val="0000FF"/>')}<w:hyperlink r:id="a">${run('terms', '<w:color w:val="1155cc"/><w:u w:val="single"/>')}</w:hyperlink>`,
+    `${run('Done? ', '<w:color w:val="212529"/>')}${run('Yes', '<w:color w:val="0000FF"/>')}<w:hyperlink r:id="a">${run('terms', '<w:color w:val="1155cc"/><w:u w:val="single"/>')}</w:hyperlink>`,
     'Done? <font color="#0000FF">Yes</font>[terms](https://example.org/)',
   ],
   [
@@ -103,14 +103,14 @@ test('a document has its notes, and tells who changed what, and which words a co
   const notes = (kind: string, texts: string[], author = '') =>
     `<w:${kind}s ${WORD}>${texts.map((text, id) => `<w:${kind} w:id="${id}" ${author}>${paragraph(run(text))}</w:${kind}>`).join('')}</w:${kind}s>`;
   const text = `${run('Fee')}${reference('footnote', 1)}${reference('footnote', 0)}${reference('endnote', 0)}`;
-  const deleted = `<w:commentRangeStart w:id="0"/><w:del w:author="Bob"><w:r><w:delText> 5%</w:delText></w:r></w:del><w:commentRangeEnd w:id="0"/>${reference('comment', 0)}<w:ins w:author="Ada">${run('6%')}</w:ins>`;
+  const deleted = `<w:commentRangeStart w:id="0"/><w:del w:author="Bob"><w:r><w:delText> 5%</w:delText></w:r></w:del><w:commentRangeEnd w:id="0"/>${reference('comment', 0)}<w:ins w:author="Ada">${run('6')}</w:ins><w:ins w:author="Ada">${run('%')}</w:ins>`;
   const markdown = read(paragraph(text + deleted), {
     'word/footnotes.xml': notes('footnote', ['Gross', 'Net']),
     'word/endnotes.xml': notes('endnote', ['Last']),
     'word/comments.xml': notes('comment', ['Why?'], 'w:initials="AL" w:author="Ada"'),
   });
   expect(markdown.split('\n\n')).toEqual([
-    'Fee[^1][^2][^e1]<del by="Bob"> 5%</del>[comment 1]<ins by="Ada">6%</ins>',
+    'Fee[^1][^2][^e1] <del by="Bob">5%</del>[comment 1]<ins by="Ada">6%</ins>',
     '## Footnotes',
     '[^1]: Net',
     '[^2]: Gross',
@@ -177,12 +177,13 @@ test('a document shows what a style strikes out, cells in their columns and colo
     `<w:tr><w:trPr>${properties}</w:trPr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
   const text = (words: string) => paragraph(run(words));
   const red = '<w:tcPr><w:shd w:fill="FF0000"/></w:tcPr>';
+  const stripe = row('', red + text('A') + text('B'), red + text('5') + text('7'));
   const inner = `<w:tbl>${row('', text('Net'), text('Tax'))}</w:tbl>`;
-  const table = `<w:tbl>${row('', text('Item'), red + text('Fee'))}${row('<w:gridBefore w:val="1"/>', inner)}</w:tbl>`;
+  const table = `<w:tbl>${row('', text('Item'), red + text('Fee'))}${stripe}${row('<w:gridBefore w:val="1"/>', inner)}</w:tbl>`;
   expect(
     read(paragraph(run('Old clause'), '<w:pStyle w:val="GoneToo"/>') + table, { 'word/styles.xml': styles }),
   ).toBe(
-    '~~Old clause~~\n\n| Item | Fee (cell: #FF0000) |\n| --- | --- |\n|  | (table 1) |\n\n(table 1)\n\n| Net | Tax |\n| --- | --- |',
+    '~~Old clause~~\n\n| Item | Fee (cell: #FF0000) |\n| --- | --- |\n| A<br>B (row: #FF0000) | 5<br>7 |\n|  | (table 1) |\n\n(table 1)\n\n| Net | Tax |\n| --- | --- |',
   );
 });
 

@@ -12,6 +12,8 @@ const LEFT_OUT: Record<string, RegExp> = {
   pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|draw:image|draw:object)\b/,
   'the looks of charts and diagrams': /<(?:c:chart|cx:chart|dgm:relIds)\b/,
   colours: MISREAD_COLOURS,
+  // In a workbook, which can colour all marks below 4. A design for tables has its colours in the same place.
+  'colours that follow from the value of a cell': /<dxfs\b(?!.*<tableStyle\s).*<bgColor\b/s,
   // Of an OpenDocument.
   // A style for the copies of other workbooks hides them in every file of LibreOffice.
   'what is hidden': /\stable:visibility="(?:collapse|filter)"|(?<!"ta_extref".{0,99})\stable:display="false"/,

@@ -1,10 +1,11 @@
 /** What stands in the further places of a merged cell. In a timetable, an hour without it is free. */
 export const MERGED = { across: '(as left)', down: '(as above)' };
 
+/** Lines stay lines: amounts can stand below each other in one cell, and what they are for in the next. */
 function formatCell(value: unknown): string {
   return String(value ?? '')
     .replaceAll('|', '\\|')
-    .replace(/\r?\n/g, ' ');
+    .replace(/\s*\n\s*/g, '<br>');
 }
 
 /** The first row is the header. Empty when there are no cells. */

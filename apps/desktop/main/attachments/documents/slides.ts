@@ -43,7 +43,7 @@ function tableText(table: string): string {
     const [properties = ''] = /^<[^>]*>/.exec(cell) ?? [];
     if (/\shMerge="(?:1|true)"/.test(properties)) return MERGED.across;
     if (/\svMerge="(?:1|true)"/.test(properties)) return MERGED.down;
-    return elements(cell, 'a:p').map(paragraphText).join(' ');
+    return elements(cell, 'a:p').map(paragraphText).filter(Boolean).join('\n');
   }
   return markdownTable(elements(table, 'a:tr').map((row) => elements(row, 'a:tc').map(cellText)));
 }

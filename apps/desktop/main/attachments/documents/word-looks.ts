@@ -1,12 +1,10 @@
 import { MARKS } from './marked-text';
+import { colourIn } from './seen-colour';
 import type { WordStyles } from './word-styles';
 import { find, isOn, valueAt, type XmlElement } from './xml-tree';
 
 type Attributes = XmlElement['attributes'];
-type Mark = (text: string) => string;
-
-/** A colour that says something: neither black, grey nor white. */
-export const colourIn = (value = '') => (/^(?!(..)\1\1)[\da-f]{6}$/i.test(value) ? `#${value}` : undefined);
+export type Mark = (text: string) => string;
 
 const coloured = (name: string, colour: string | undefined) =>
   colour && ((text: string) => `<${name} color="${colour}">${text}</${name}>`);

@@ -1,12 +1,21 @@
 import { EQUATION_FORMS } from './equation-text';
 import { MERGED, markdownTable } from './markdown-table';
 import { createNumbering } from './paragraph-numbers';
+import { colourIn } from './seen-colour';
 import { tickOf, withSigns } from './symbol-fonts';
-import { colourIn, joinPieces, marksOf, type Piece } from './word-looks';
+import { joinPieces, type Mark, marksOf, type Piece } from './word-looks';
 import { readWordStyles } from './word-styles';
 import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
 
 const HEADING_STYLE = /^heading ?([1-6]?)$/i;
+
+/** What one of several authors did to some text. */
+const CHANGES: Record<string, string> = {
+  'w:del': 'del',
+  'w:moveFrom': 'del',
+  'w:ins': 'ins',
+  'w:moveTo': 'ins',
+};
 
 /** Each page shows its own number, and the file has that of any. */
 const PAGE_FIELD = /^\s*PAGE\b/i;
@@ -63,6 +72,14 @@ function readFieldMark(mark: XmlElement, { fields }: Place): string {
   return '[';
 }
 
+/** What to say of each cell in a row. Many tables are striped. */
+function coloursOf(cells: XmlElement[]): (string | undefined)[] {
+  const colours = cells.map((cell) => colourIn(find(cell, 'w:tcPr', 'w:shd')?.attributes['w:fill']));
+  const [colour, ...others] = new Set(colours);
+  if (colour && others.length === 0) return [`(row: ${colour})`];
+  return colours.map((each) => each && `(cell: ${each})`);
+}
+
 function addBox(text: string, { boxes }: Place): string {
   boxes.push(`\n\n${text}\n\n`);
   return '';
@@ -88,10 +105,18 @@ export function createWordReader(
     for (const id of open) commented.set(id, (commented.get(id) ?? '') + text);
   }
 
+  function marksAround(element: XmlElement, place: Place): Mark[] {
+    if (element.name === 'w:r') return marksOf(element, styles, place);
+    const change = CHANGES[element.name];
+    return change
+      ? [(text) => `<${change} by="${element.attributes['w:author'] ?? ''}">${text}</${change}>`]
+      : [];
+  }
+
   function readChildren(element: XmlElement, place: Place): string {
     const pieces = childElements(element).flatMap((child): Piece | [] => {
       const text = read(child, place);
-      return text ? { text, marks: child.name === 'w:r' ? marksOf(child, styles, place) : [] } : [];
+      return text ? { text, marks: marksAround(child, place) } : [];
     });
     return joinPieces(pieces);
   }
@@ -117,15 +142,13 @@ export function createWordReader(
     const inner: string[] = [];
     const rows = findAll(table, 'w:tr').map((row) => {
       const before = Number(valueAt(row, 'w:trPr', 'w:gridBefore') ?? 0);
-      const cells = findAll(row, 'w:tc').flatMap((cell) => {
+      const colours = coloursOf(findAll(row, 'w:tc'));
+      const cells = findAll(row, 'w:tc').flatMap((cell, index) => {
         const properties = find(cell, 'w:tcPr');
-        const colour = colourIn(find(properties, 'w:shd')?.attributes['w:fill']);
-        const text = readChildren(cell, { ...place, inner })
-          .trim()
-          .replace(/\s*\n\s*/g, ' ');
+        const text = readChildren(cell, { ...place, inner }).trim();
         const above = find(properties, 'w:vMerge');
         const isBelow = above && above.attributes['w:val'] !== 'restart';
-        const shown = isBelow ? MERGED.down : [text, colour && `(cell: ${colour})`].filter(Boolean).join(' ');
+        const shown = isBelow ? MERGED.down : [text, colours[index]].filter(Boolean).join(' ');
         const further = Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1;
         return [shown, ...Array<string>(further).fill(shown && MERGED.across)];
       });
@@ -137,13 +160,6 @@ export function createWordReader(
     return `(table ${place.inner.push(all)})`;
   }
 
-  const changed =
-    (mark: 'ins' | 'del'): Reader =>
-    (change, place) => {
-      const text = readChildren(change, place);
-      return text && `<${mark} by="${change.attributes['w:author'] ?? ''}">${text}</${mark}>`;
-    };
-
   /** What becomes of an element. Of one that is not here, the text is kept. */
   const READERS: Record<string, Reader> = {
     'w:p': readParagraph,
@@ -151,10 +167,6 @@ export function createWordReader(
     'w:r': (run, place) =>
       readChildren(run, { ...place, font: find(run, 'w:rPr', 'w:rFonts')?.attributes['w:ascii'] }),
 
-    'w:del': changed('del'),
-    'w:moveFrom': changed('del'),
-    'w:ins': changed('ins'),
-    'w:moveTo': changed('ins'),
     // Has tabs that are none of the text.
     'w:pPr': () => '',
 

@@ -28,9 +28,10 @@ test('what only a format writes makes a code, a debit and an answer', () => {
     [1, '"Yes";;"No"'],
     [0, '"Yes";;"No"'],
     [2026007, '0000"-"000'],
+    [0, '0 "€";-0 "€";"-" "€"'],
   ]);
   expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toContain(
-    '| 42 DR | 42 CR | Yes | No | 2026-007 |',
+    '| 42 DR | 42 CR | Yes | No | 2026-007 | 0 |',
   );
 });
 
@@ -71,7 +72,17 @@ test('an OpenDocument shows no thousands as units, and says that it hides someth
 });
 
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
-  const sheet = utils.aoa_to_sheet([['red = sold out'], ['Chair', 9], ['Lamp', 5], ['Desk', 7]]);
+  const sheet = utils.aoa_to_sheet([
+    ['red = sold out'],
+    ['Chair', 9],
+    ['Lamp', 5],
+    ['Desk', 7],
+    [1],
+    [2],
+    [3],
+    [4],
+    [5],
+  ]);
   const styles = (more = ''): Parameters<typeof changed>[2] => [
     ['xl/styles.xml', '</fonts>', '<font><color rgb="FFC00000"/></font></fonts>'],
     [
@@ -84,12 +95,18 @@ test('a workbook tells which cells have which colour, unless it has colours that
       /<cellXfs.*<\/cellXfs>/,
       '<cellXfs><xf fontId="0" fillId="0"/><xf fontId="0" fillId="2"/><xf fontId="1" fillId="0"/></cellXfs>',
     ],
-    ['xl/worksheets/sheet1.xml', /r="(?=A1|[AB][23]")/g, 's="1" r="'],
+    ['xl/worksheets/sheet1.xml', /r="(?=A[1579]|[AB][23]")/g, 's="1" r="'],
     ['xl/worksheets/sheet1.xml', 'r="B4"', 's="2" r="B4"'],
   ];
-  expect(changed(sheet, 'xlsx', styles())).toMatch(/- #FF0000: A1, A2:B3\n- letters in #C00000: B4$/);
+  expect(changed(sheet, 'xlsx', styles())).toMatch(
+    /- #FF0000: A1, A2:B3, A5:A9 \(every second row\)\n- letters in #C00000: B4$/,
+  );
   const gradient = '<fill><gradientFill><stop/></gradientFill></fill>';
   expect(changed(sheet, 'xlsx', styles(gradient))).toMatch(/^Left out here: colours\.[^#]*## Sheet1[^#]*$/);
+  const rule = '<dxfs><dxf><fill><patternFill><bgColor rgb="FFFFC7CE"/></patternFill></fill></dxf></dxfs>';
+  expect(changed(sheet, 'xlsx', [['xl/styles.xml', /<dxfs.*?>/, rule]])).toMatch(
+    /^Left out here: colours that/,
+  );
 });
 
 test('a workbook adds up hours past a day, and says how far a merged cell reaches', () => {

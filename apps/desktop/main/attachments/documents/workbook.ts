@@ -47,7 +47,9 @@ const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
  */
 function withUnit(value: number, show: (value: number) => string): string {
   const own = show(value).trim();
-  if (lettersOf(own) && !/\d/.test(own)) return own;
+  if (!lettersOf(own)) return String(exact(value));
+  // Accountants write a dash for zero.
+  if (!/[\d-]/.test(own)) return own;
   const positive = value < 0 ? show(-value).trim() : own;
   // Of "42 CR" and "42 DR", the word says which is negative.
   const isTold = lettersOf(own) !== lettersOf(positive);
