@@ -446,10 +446,12 @@ test('a document keeps its text and tables; a corrupt one is stored and flagged'
 test('the cells beside and below a merged one keep their columns', async () => {
   const cell = (text: string, merged = '') =>
     `<w:tc><w:tcPr>${merged}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`;
+  // All cells of the first column are as wide as two.
+  const wide = '<w:gridSpan w:val="2"/>';
   const rows = [
-    [cell('Region', '<w:vMerge w:val="restart"/>'), cell('Sales', '<w:gridSpan w:val="2"/>'), cell('Note')],
-    [cell('', '<w:vMerge/>'), cell('2025'), cell('2026'), cell('', '<w:vMerge w:val="restart"/>')],
-    [cell('North'), cell('1'), cell('2'), cell('', '<w:vMerge/>')],
+    [cell('Region', `${wide}<w:vMerge w:val="restart"/>`), cell('Sales', wide), cell('Note')],
+    [cell('', `${wide}<w:vMerge/>`), cell('2025'), cell('2026'), cell('', '<w:vMerge w:val="restart"/>')],
+    [cell('North', wide), cell('1'), cell('2'), cell('', '<w:vMerge/>')],
   ];
   const docx = zip({
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:tbl>${rows.map((row) => `<w:tr>${row.join('')}</w:tr>`).join('')}</w:tbl></w:body></w:document>`,

@@ -140,21 +140,26 @@ export function createWordReader(
 
   function readTable(table: XmlElement, place: Place): string {
     const inner: string[] = [];
+    /** A form has many more columns in its file, in which no cell begins. */
+    const columns = new Set<number>();
     const rows = findAll(table, 'w:tr').map((row) => {
-      const before = Number(valueAt(row, 'w:trPr', 'w:gridBefore') ?? 0);
-      const colours = coloursOf(findAll(row, 'w:tc'));
-      const cells = findAll(row, 'w:tc').flatMap((cell, index) => {
+      const shown = Array<string>(Number(valueAt(row, 'w:trPr', 'w:gridBefore') ?? 0)).fill('');
+      const cells = findAll(row, 'w:tc');
+      const colours = coloursOf(cells);
+      for (const [index, cell] of cells.entries()) {
         const properties = find(cell, 'w:tcPr');
-        const text = readChildren(cell, { ...place, inner }).trim();
+        const words = readChildren(cell, { ...place, inner }).trim();
         const above = find(properties, 'w:vMerge');
         const isBelow = above && above.attributes['w:val'] !== 'restart';
-        const shown = isBelow ? MERGED.down : [text, colours[index]].filter(Boolean).join(' ');
+        const text = isBelow ? MERGED.down : [words, colours[index]].filter(Boolean).join(' ');
         const further = Number(valueAt(properties, 'w:gridSpan') ?? 1) - 1;
-        return [shown, ...Array<string>(further).fill(shown && MERGED.across)];
-      });
-      return [...Array<string>(before).fill(''), ...cells];
+        columns.add(shown.length);
+        shown.push(text, ...Array<string>(further).fill(text && MERGED.across));
+      }
+      return shown;
     });
-    const text = rows.flat().some(Boolean) ? `\n\n${markdownTable(rows)}\n\n` : '';
+    const told = rows.map((row) => row.filter((_, column) => columns.has(column)));
+    const text = told.flat().some(Boolean) ? `\n\n${markdownTable(told)}\n\n` : '';
     const all = [text, ...inner.map((each, index) => `\n\n(table ${index + 1})${each}`)].join('');
     if (!place.inner || !all) return all;
     return `(table ${place.inner.push(all)})`;

@@ -92,7 +92,9 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   if (look?.isRich) return '(picture or linked data)';
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
   if (typeof value === 'number' && typeof format === 'string') {
-    if (SSF.is_date(format)) return dateText(value, format, date1904);
+    // The library drops the minus of a time in an OpenDocument.
+    const signed = shown?.startsWith('-') ? -Math.abs(value) : value;
+    if (SSF.is_date(format)) return dateText(signed, format, date1904);
     if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
     // Below "Tax in %", 0.19 would be less than one.
     if (codesOf(format).includes('%')) return `${exact(value * 100)}%`;
