@@ -12,7 +12,7 @@ export type IMessageTarget =
 function parsePhone(text: string) {
   const digits = text.replace(/\(0\)|\D/g, '').replace(/^0+/, '');
   const missingDigits = /^\s*(\+|00)/.test(text) ? 0 : MAX_COUNTRY_DIGITS;
-  return digits.length < MIN_PHONE_DIGITS ? undefined : { digits, missingDigits };
+  return text.includes('@') || digits.length < MIN_PHONE_DIGITS ? undefined : { digits, missingDigits };
 }
 
 export function isHandle(text: string): boolean {
@@ -33,7 +33,7 @@ export function isSameHandle(one: string, other: string): boolean {
 
 /** The same for a column of the Messages database, which stores each number whole. */
 export function isSameHandleSql(column: string, handle: string): string {
-  const phone = handle.includes('@') ? undefined : parsePhone(handle);
+  const phone = parsePhone(handle);
   if (!phone) return `lower(${column}) = ${sqlQuote(handle.trim().toLowerCase())}`;
   const { digits, missingDigits } = phone;
   return `(${column} LIKE '%${digits}' AND length(ltrim(${column}, '+')) <= ${digits.length + missingDigits})`;
