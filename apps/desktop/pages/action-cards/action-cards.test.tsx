@@ -5,6 +5,7 @@ import { ok } from '@ostral/contract/envelope';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import type { Editor } from '@tiptap/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { FreeformInput } from '../composer/freeform-input';
@@ -509,6 +510,31 @@ test('what is typed into a mail stands in each place that shows it', async () =>
   const shown = await screen.findAllByDisplayValue(/1234!/);
   expect(shown).toHaveLength(2);
   expect(shown[0]).toBe(typed);
+});
+
+test('a user who is in a mail stays beside the same words when the agent writes it anew', async () => {
+  const mail = card('', { kind: 'gmail_send', params: { ...REPLY, message: 'Hi Bo,\n\nin 5 days.\n\nAda' } });
+  showTray(mail);
+  shortcut();
+  const editorWith = (words: string) =>
+    waitFor(() => {
+      const field = screen.getByRole<HTMLElement & { editor: Editor }>('textbox');
+      expect(field.textContent).toContain(words);
+      return field.editor;
+    });
+  const wordsBeside = ({ state: { doc, selection } }: Editor) =>
+    doc.textBetween(selection.head - 5, selection.head);
+  const editor = await editorWith('5 days');
+  act(() => {
+    editor.view.focus();
+    editor.commands.setTextSelection(19);
+  });
+  expect(wordsBeside(editor)).toBe('days.');
+  const message = 'Dear Bo,\n\nwithin 6 days.\n\nAda';
+  list({ ...mail, params: { ...REPLY, message }, latestEventCreatedAt: new Date(2000) });
+  const next = await editorWith('6 days');
+  expect(next.view.dom).toBe(document.activeElement);
+  expect(wordsBeside(next)).toBe('days.');
 });
 
 test('a mail whose text cannot be shown cannot be sent', async () => {

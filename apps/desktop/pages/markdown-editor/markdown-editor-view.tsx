@@ -1,16 +1,21 @@
 import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
+import type { EditorState } from '@tiptap/pm/state';
 import { EditorContent, useEditor } from '@tiptap/react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
+import { findSamePlace } from './find-same-place';
 import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
 import { showsAllWords } from './shows-all-words';
 
+/** What an editor held that was replaced while the user was in it. */
+export type LeftEditor = EditorState | undefined;
+
 export interface MarkdownEditorProps {
-  /** Read once: key the editor by document to show another. */
+  /** Read once. */
   initialContent: string;
   /** The whole document after each change; loading and selecting are no changes. */
   onChange?: (markdown: string) => void;
@@ -22,6 +27,7 @@ export interface MarkdownEditorProps {
   /** Below the text stands where its links lead. */
   showsLinkTargets?: boolean;
   className?: string;
+  left: RefObject<LeftEditor>;
 }
 
 /** A document that cannot be drawn whole is edited as plain text. */
@@ -33,6 +39,7 @@ export function MarkdownEditorView({
   autoLink = false,
   showsLinkTargets = false,
   className,
+  left,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
   const [content] = useState(() => inStandardMarkdown(initialContent));
@@ -55,10 +62,25 @@ export function MarkdownEditorView({
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
   const [isPlain] = useState(() => !showsAllWords(editor.state.doc, content));
+  const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);
+  // What the user types next belongs here. Left alone, the focus would go to the chat, and half a sentence with it.
+  useLayoutEffect(() => {
+    // An editor that a busy machine shows too late has been given up, and another one follows.
+    if (editor.isDestroyed) return;
+    const { view } = editor;
+    const field = plain.current ?? view.dom;
+    if (left.current) {
+      view.dispatch(view.state.tr.setSelection(findSamePlace(left.current, view.state.doc)).scrollIntoView());
+      (plain.current ?? view).focus();
+    }
+    left.current = undefined;
+    return () => {
+      if (field.contains(document.activeElement)) left.current = editor.state;
+    };
+  }, [editor, left]);
   const reportShown = useLatest(onShown);
   useEffect(() => {
-    // An editor that a busy machine shows too late has been given up, and another one follows.
     if (!editor.isDestroyed) reportShown.current?.();
   }, [editor, reportShown]);
 
@@ -74,6 +96,7 @@ export function MarkdownEditorView({
       {isPlain ? (
         <textarea
           {...own}
+          ref={plain}
           dir="auto"
           aria-label={placeholder}
           placeholder={placeholder}

@@ -1,22 +1,29 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useRef } from 'react';
 import { errorBoundaryReporter } from '../telemetry/error-reporter';
 import { cn } from '../ui/cn';
 import { SectionErrorBoundary } from '../ui/section-error-boundary';
-import type { MarkdownEditorProps } from './markdown-editor-view';
+import type { LeftEditor, MarkdownEditorProps } from './markdown-editor-view';
 
 const MarkdownEditorView = lazy(async () => ({
   default: (await import('./markdown-editor-view')).MarkdownEditorView,
 }));
 
+interface VersionedProps extends Omit<MarkdownEditorProps, 'left'> {
+  /** With another one the text is read anew, and a user who was in it stays there. */
+  version: number;
+}
+
 /** Edits a markdown document as formatted text. The editor's library loads on first use. */
-export function MarkdownEditor(props: MarkdownEditorProps) {
+export function MarkdownEditor({ version, ...props }: VersionedProps) {
+  const left = useRef<LeftEditor>(undefined);
   return (
     <SectionErrorBoundary
+      key={version}
       title="The editor ran into a problem"
       onError={errorBoundaryReporter('markdown-editor')}
     >
       <Suspense fallback={<div className={cn('min-h-25', props.className)} />}>
-        <MarkdownEditorView {...props} />
+        <MarkdownEditorView {...props} left={left} />
       </Suspense>
     </SectionErrorBoundary>
   );

@@ -51,7 +51,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         // A window that is about to close takes the focus away first.
         <div ref={box} className="contents" onBlurCapture={() => void draft.flush()}>
           <MarkdownEditor
-            key={version}
+            version={version}
             className="text-base"
             initialContent={text}
             onShown={startNewText}

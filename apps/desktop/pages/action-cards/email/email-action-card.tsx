@@ -47,7 +47,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       <ContextThreadView messages={contextMessages(card.context)} layout="email" />
       <div className="shrink-0">
         <MarkdownEditor
-          key={email.messageSeed}
+          version={email.messageSeed}
           // As it goes out. A list that does not count on could only be edited as plain text.
           initialContent={withNumbersAsText(email.texts.message)}
           placeholder="Write your message…"
