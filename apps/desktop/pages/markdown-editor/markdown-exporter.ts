@@ -17,7 +17,7 @@ const HARMLESS =
 
 /** Where a backslash keeps a line from being read as a heading, a list item or a rule. */
 const BLOCK_MARKUP =
-  /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|(?:-{2,}|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
+  /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|(?:-[- \t]*-|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
 
 function disguise(text: string): string {
   return text.replace(ESCAPED_CHARACTER, (character) =>

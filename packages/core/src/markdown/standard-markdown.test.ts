@@ -3,7 +3,7 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { expect, test } from 'vitest';
-import { inStandardMarkdown } from './standard-markdown';
+import { inMailMarkdown, inStandardMarkdown } from './standard-markdown';
 
 test.each([
   [
@@ -21,6 +21,7 @@ test.each([
     '5~10 days, or 20~30: https://a.example/~a/2*3*4/~b',
     '5~10 days, or 20~30: <a href="https://a.example/~a/2*3*4/~b">https://a.example/~a/2*3*4/~b</a>',
   ],
+  ['5~10 days: https://a.example/~a', '5~10 days: <a href="https://a.example/~a">https://a.example/~a</a>'],
   ['**注意&gt;**请 **Danke!**😀', '<b>注意</b>&gt;请 <b>Danke</b>!😀'],
   ['**12**x, a*b*c and 5*', '<b>12</b>x, a<em>b</em>c and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
@@ -28,4 +29,24 @@ test.each([
     createElement(Markdown, { remarkPlugins: [remarkGfm] }, inStandardMarkdown(markdown)),
   );
   expect(html.replaceAll('strong>', 'b>')).toBe(`<p>${shown}</p>`);
+});
+
+test.each([
+  ['Best regards,\nAda\\\\\nEngines  \nLtd', 'Best regards,|Ada\\|Engines|Ltd'],
+  [
+    'Hi <name>, `<b>\nx`, List<T> <!-- -->',
+    'Hi &lt;name&gt;, <code>&lt;b&gt; x</code>, List&lt;T&gt; &lt;!-- --&gt;',
+  ],
+  ['Bo <bo@a.example>', 'Bo <a href="mailto:bo@a.example">bo@a.example</a>'],
+  ['[Anna]: yes\n[Bo]: no', '[Anna]: yes|[Bo]: no'],
+  ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
+])('whoever reads the mail %j sees each line and word', (message, shown) => {
+  const read = (text: string) =>
+    renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [remarkGfm] }, text)).replace(
+      /<br\/>\n/g,
+      '|',
+    );
+  const sent = inMailMarkdown(message);
+  expect(read(sent)).toBe(`<p>${shown}</p>`);
+  expect(inMailMarkdown(sent)).toBe(sent);
 });

@@ -1,5 +1,5 @@
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
-import { withMarksOutsideBold } from '@ostral/core/markdown/bold-marks';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import type { SystemEntry } from '@ostral/core/transcript/session-entry';
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
@@ -33,7 +33,7 @@ export function SentTextDetails({ entry: { action_kind, header, message }, child
         {message &&
           (isMarkdown ? (
             <MarkdownRenderer typedIn="editor" className="[&_:is(p,li>span)]:whitespace-pre-wrap">
-              {withMarksOutsideBold(message)}
+              {inMailMarkdown(message)}
             </MarkdownRenderer>
           ) : (
             <p className="whitespace-pre-wrap">{message}</p>

@@ -29,8 +29,7 @@ import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf } from '@ostral/core/json/loose-values';
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
-import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 import { visibleText } from '../../service/visible-text';
@@ -200,7 +199,7 @@ export function emailSendArguments(
 ) {
   const { to, subject } = emailDestinationView(destination);
   return {
-    body: withNumbersAsText(inStandardMarkdown(message)),
+    body: inMailMarkdown(message),
     ...(cc && { cc }),
     ...(bcc && { bcc }),
     ...attachmentArguments(actionCardId, attachments),
