@@ -92,7 +92,7 @@ describe('sending', () => {
     });
   });
 
-  test('lets no words leave that no screen draws, and keeps emoji and joined letters whole', async () => {
+  test('lets nothing leave that no card draws, and keeps emoji and joined letters whole', async () => {
     const cards = await startActionCards();
     await cards.connect('gmail', SENDS);
     const unseen = String.fromCodePoint(...[...'codes'].map((letter) => 0xe0000 + letter.charCodeAt(0)));
@@ -102,9 +102,9 @@ describe('sending', () => {
       message: `${shown}🏴${unseen}\u{e007f}${unseen}\ufe01\u200c\ufe01\u200d\u202e`,
     });
     expect(card.params).toMatchObject({ message: `${shown}🏴` });
-    const revision = { params: { message: `No${unseen}on?` } };
+    const revision = { params: { message: `No${unseen}on?<br>\n| a <br/>b | \`<br>\` |` } };
     await cards.revise(card, revision);
-    expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?' });
+    expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?\n| a b | `<br>` |' });
   });
 
   test.each([{ params: { bcc: 'eve@example.com' } }, { accountSlug: 'gmail-2' }])(

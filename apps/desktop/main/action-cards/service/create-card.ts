@@ -9,7 +9,7 @@ import { sendWithRetry } from './card-backend';
 import { startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
-import { visibleText } from './visible-text';
+import { draftedText } from './visible-text';
 
 export interface CreateCardInput {
   workspaceId: WorkspaceId;
@@ -31,7 +31,7 @@ export async function createCard(
     warn('create: unknown kind', { kind });
     return err({ kind: 'unknown_kind' });
   }
-  const params = integration.paramsSchema.safeParse(visibleText(input.agentParams));
+  const params = integration.paramsSchema.safeParse(draftedText(input.agentParams));
   if (!params.success) return validationFailed(z.prettifyError(params.error));
 
   let prepared: CreateResult;

@@ -17,7 +17,7 @@ import { isAsApproved } from './execute-card';
 import { isSameConversation, startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
-import { visibleText } from './visible-text';
+import { draftedText } from './visible-text';
 
 export type EditedCard = Result<ActionCard, ActionCardEditError>;
 
@@ -189,7 +189,7 @@ export function updateParams(
   ref: CardRef,
   { params: revised = {}, accountSlug, seen }: AgentRevision,
 ): Promise<EditedCard> {
-  const params = visibleText(revised);
+  const params = draftedText(revised);
   return withEdit(context, ref, async (edit) => {
     const { kind, routingFields = [] } = edit.integration;
     const { shape } = agentFacingSchema(edit.integration);

@@ -13,12 +13,32 @@ const JOINER = `(?<=[[\\p{L}\\p{M}]--[\\p{Default_Ignorable_Code_Point}${PLAIN_S
 const UNSEEN = '[\\p{Default_Ignorable_Code_Point}[\\p{Cc}--[\\t\\n\\r]]\\ufff9-\\ufffc]';
 const TEXT = new RegExp(`(${EMOJI}|${JOINER})|${UNSEEN}`, 'gv');
 
+function inEachText<Value extends object>(value: Value, change: (text: string) => string): Value {
+  return JSON.parse(JSON.stringify(value), (_key, part: unknown) =>
+    typeof part === 'string' ? change(part) : part,
+  );
+}
+
 /**
  * What others have written, without the characters that no screen draws. In a draft they can spell out whole sentences,
  * which would leave with a message that the user has approved. In a sender's name they can turn the words around it.
  */
 export function visibleText<Value extends object>(written: Value): Value {
-  return JSON.parse(JSON.stringify(written), (_key, value: unknown) =>
-    typeof value === 'string' ? value.replace(TEXT, '$1') : value,
+  return inEachText(written, (text) => text.replace(TEXT, '$1'));
+}
+
+const CODE_OR_LINE_TAG = /(`+)[\s\S]*?\1|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
+
+/**
+ * An agent's draft, as its card can show it. "<br>" ends a line in an answer, but would stand in a mail as it is. The cell
+ * of a table has one line.
+ */
+export function draftedText<Params extends object>(written: Params): Params {
+  return inEachText(visibleText(written), (text) =>
+    text.replace(CODE_OR_LINE_TAG, (found, ticks: string | undefined, start: number) => {
+      if (ticks) return found;
+      const line = text.slice(text.lastIndexOf('\n', start) + 1);
+      return /^[ \t]*\|/.test(line) ? ' ' : '\n';
+    }),
   );
 }
