@@ -9,6 +9,7 @@ import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
+import { RaisedFigures } from './raised-figures';
 import { StarterKitWithTightMarks } from './tight-marks';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
@@ -133,6 +134,7 @@ export function createEditorExtensions({
     TextParagraph,
     FencedCode,
     ...LITERAL_MARKUP,
+    RaisedFigures,
     CodeHighlighting,
     Markdown,
     Placeholder.configure({ placeholder }),

@@ -7,6 +7,12 @@ function whereTight<Props extends { match: RegExpMatchArray }>(handler: Handler<
   return (props) => (/^\s|\s$/.test(props.match.at(-1) ?? '') ? undefined : handler(props));
 }
 
+/** A text that brings its format along has no marks to be read. The stars of "*net, 12 €*" are its own. */
+const whereUnformatted =
+  <Props extends { pasteEvent: ClipboardEvent | null }>(handler: Handler<Props>): Handler<Props> =>
+  (props) =>
+    props.pasteEvent?.clipboardData?.getData('text/html') ? undefined : handler(props);
+
 const TightMark = (mark: Mark) =>
   mark.extend({
     addInputRules() {
@@ -15,7 +21,9 @@ const TightMark = (mark: Mark) =>
     },
     addPasteRules() {
       const rules = this.parent?.() ?? [];
-      return rules.map((rule) => new PasteRule({ ...rule, handler: whereTight(rule.handler) }));
+      return rules.map(
+        (rule) => new PasteRule({ ...rule, handler: whereUnformatted(whereTight(rule.handler)) }),
+      );
     },
   });
 
