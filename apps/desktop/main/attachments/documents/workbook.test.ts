@@ -114,10 +114,10 @@ test('a workbook tells which cells have which colour, unless it has colours that
 test('a workbook adds up hours past a day, and says how far a merged cell reaches', () => {
   const sheet = utils.aoa_to_sheet([
     [{ t: 'n', v: 1.25, z: '[Red]h:mm' }, 'Holiday'],
-    ['', 'Mon', 'Tue'],
+    [{ t: 'n', v: 46329.35, z: 'hh:mm' }, 'Mon', 'Tue'],
   ]);
   sheet['!merges'] = ['B1:C1', 'C2:F2'].map(utils.decode_range);
   expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toMatch(
-    /\| 1 \| 30:00:00 \| Holiday \| {2}\|\n.*\n\nMerged cells: B1:C1$/,
+    /\| 1 \| 30:00:00 \| Holiday \| {2}\|\n\| 2 \| 2026-11-03T08:24:00 \|.*\n\nMerged cells: B1:C1$/,
   );
 });

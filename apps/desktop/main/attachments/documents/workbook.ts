@@ -25,10 +25,13 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 /** Without the words that it writes, and its colours and languages. */
 const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
 
+/** From May 1927 on. So many days in hours are no sum of a timesheet, but a moment of which only the time is shown. */
+const FIRST_DAY = 10_000;
+
 /** A day, a time or both, as their number says. Of 30 hours, a format without days may show 06:00. */
 function dateText(value: number, format: string, date1904: boolean): string {
   const codes = codesOf(format);
-  if (/[hs]/i.test(codes) && !/[dy]/i.test(codes))
+  if (value < FIRST_DAY && /[hs]/i.test(codes) && !/[dy]/i.test(codes))
     return (value < 0 ? '-' : '') + SSF.format('[hh]:mm:ss', Math.abs(value));
   const date = SSF.parse_date_code(value, { date1904 });
   if (!date) return SSF.format(format, value);
