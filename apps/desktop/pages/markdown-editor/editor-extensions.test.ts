@@ -64,12 +64,12 @@ test('a typed 1 begins a list, and a date stays text', () => {
 });
 
 test('a product keeps its signs, typed or pasted', () => {
-  const product = 'Fees: 240 * 1.5 * 3 and *nothing* else';
+  const product = 'Fees: 240 * 1.5 * 3 *net, 3*4 m and *nothing* else';
   const [typed, pasted] = [load(''), load('')];
   type(typed, product);
   pasted.view.pasteText(product);
   for (const editor of [typed, pasted]) {
-    expect(new MarkdownExporter('').export(editor)).toBe(product);
+    expect(new MarkdownExporter('').export(editor)).toBe(product.replace('*net, 3*', '\\*net, 3\\*'));
     expect(editor.getHTML()).toContain('<em>nothing</em>');
   }
 });

@@ -3,8 +3,15 @@ import StarterKit from '@tiptap/starter-kit';
 
 type Handler<Props> = (props: Props) => void | null;
 
+/** A star behind a figure is a times sign or a footnote's, as in "*net, 3*4 m". */
+const FIGURE_WITH_STAR = /\d\*$/;
+
 function whereTight<Props extends { match: RegExpMatchArray }>(handler: Handler<Props>): Handler<Props> {
-  return (props) => (/^\s|\s$/.test(props.match.at(-1) ?? '') ? undefined : handler(props));
+  return (props) => {
+    const [written, ...parts] = props.match;
+    const isLoose = /^\s|\s$/.test(parts.at(-1) ?? '');
+    return isLoose || FIGURE_WITH_STAR.test(written) ? undefined : handler(props);
+  };
 }
 
 /** A text that brings its format along has no marks to be read. The stars of "*net, 12 €*" are its own. */
