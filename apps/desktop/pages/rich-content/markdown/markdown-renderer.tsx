@@ -3,6 +3,7 @@ import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
+import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
@@ -23,7 +24,6 @@ import { CollapsibleMarkdownSection } from './markdown-section';
 import { PlainWords } from './plain-words';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
-import { withUnusedDefinitions } from './unused-definitions';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
