@@ -6,8 +6,8 @@ import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
+import { withWrittenLines } from '@ostral/core/markdown/written-lines';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
-import type { Parent, RootContent } from 'mdast';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
@@ -57,27 +57,18 @@ const ELEMENTS: Components = {
   },
 };
 
-/** Markdown has no other sign that ends a line in a cell. */
-function showLineBreaks(parent: Parent): void {
-  parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showLineBreaks(node);
-    return node.type === 'html' && /^<br\s*\/?>$/i.test(node.value) ? { type: 'break' } : node;
-  });
-}
-
 const SYNTAX: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
   withWrittenNumbers,
   withProductsAsText,
   withUnusedDefinitions,
-  () => showLineBreaks,
 ];
 
 /** Any other HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {
   const plugins = {
-    remarkPlugins: [isTyped ? withTextAsTyped : withModelMarkdown, ...SYNTAX],
+    remarkPlugins: isTyped ? [withTextAsTyped, ...SYNTAX] : [withModelMarkdown, ...SYNTAX, withWrittenLines],
     rehypePlugins: [withTextDirection],
   };
   return renderToStaticMarkup(

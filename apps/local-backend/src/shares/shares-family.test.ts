@@ -24,7 +24,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     says(
       'assistant',
       text(
-        '# Plan\n\n| a | **b** |\n|---|---|\n| 2*3*4<br>m | `2|3` |\n\n[Bo]: yes\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
+        '# Plan\nVoss & Partner\nHamburg<br>\nPort\n\n| a | **b** |\n|---|---|\n| 2*3*4<br>m | `2|3` |\n\n[Bo]: yes\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
       ),
       text('[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
     ),
@@ -60,6 +60,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<p class="result">rows.json</p>',
     '<p class="result">a.pdf, Offer</p>',
     '<h1 dir="auto">Plan</h1>',
+    'Voss &amp; Partner<br/>\nHamburg<br/>\nPort</p>',
     '<th><strong>b</strong></th>',
     '<td>2*3*4<br/>\nm</td><td><code>2|3</code>',
     '[Bo]: yes',

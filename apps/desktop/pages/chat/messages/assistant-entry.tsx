@@ -24,6 +24,7 @@ function AssistantTextBlock({
 }: LinkHandlers & { text: string; isNested: boolean; isArriving: boolean }) {
   return (
     <MemoizedMarkdown
+      writtenIn="chat"
       className={cn('select-text text-base', isNested && 'ml-1.5 border-l pl-3')}
       farParts={isArriving ? 'skipped' : 'unparsed'}
       onUrlClick={onOpenUrl}
@@ -66,7 +67,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
   const { onReadFile } = usePlatformActionsContext();
   function copyEntry(): void {
     const text = entryCopyText(entry);
-    void copy(text, markdownToHtml(text, onReadFile));
+    void copy(text, markdownToHtml(text, onReadFile, 'chat'));
   }
   // The browser visits every icon of the document on each frame, even those that it does not lay out.
   if (useContext(OutOfViewContext)) return <div className="h-6" />;

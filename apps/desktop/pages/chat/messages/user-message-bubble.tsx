@@ -23,7 +23,7 @@ function UserMessageText({ pieces, onOpenUrl, onOpenFile }: LinkHandlers & { pie
   }
   return (
     <MarkdownRenderer
-      typedIn="composer"
+      writtenIn="composer"
       className="[&_a]:underline [&_:is(p,li>span)]:whitespace-pre-wrap"
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}

@@ -32,7 +32,7 @@ export function SentTextDetails({ entry: { action_kind, header, message }, child
         )}
         {message &&
           (isMarkdown ? (
-            <MarkdownRenderer typedIn="editor" className="[&_:is(p,li>span)]:whitespace-pre-wrap">
+            <MarkdownRenderer writtenIn="editor" className="[&_:is(p,li>span)]:whitespace-pre-wrap">
               {inMailMarkdown(message)}
             </MarkdownRenderer>
           ) : (

@@ -118,6 +118,7 @@ export function HeartbeatBriefCard({
         <div className="flex flex-col gap-3 px-4 pb-3">
           {description && (
             <MarkdownRenderer
+              writtenIn="chat"
               className="text-sm [&_h2]:mt-3 [&_h2]:mb-1 [&_h2]:text-sm [&_h2:first-child]:mt-0"
               renderLink={renderLink}
             >

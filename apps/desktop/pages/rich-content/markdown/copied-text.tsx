@@ -87,10 +87,17 @@ async function drawBlock(code: Element, readFile: PlatformActions['onReadFile'])
 export async function markdownToHtml(
   markdown: string,
   readFile: PlatformActions['onReadFile'],
+  writtenIn?: 'chat',
 ): Promise<string> {
   const drawing = document.createElement('div');
   const root = createRoot(drawing);
-  flushSync(() => root.render(<MarkdownRenderer mode="terminal">{markdown}</MarkdownRenderer>));
+  flushSync(() =>
+    root.render(
+      <MarkdownRenderer mode="terminal" writtenIn={writtenIn}>
+        {markdown}
+      </MarkdownRenderer>,
+    ),
+  );
   const page = drawing.cloneNode(true) as HTMLElement;
   root.unmount();
   await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));

@@ -36,13 +36,33 @@ test('shows the HTML and the indentation that a person typed', () => {
     '[Anna]: yes',
     'C:\\Users\\_me &amp; &nbsp;',
   ];
-  const { container } = render(<MarkdownRenderer typedIn="composer">{typed.join('\n\n')}</MarkdownRenderer>);
+  const { container } = render(
+    <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,
+  );
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
+});
+
+test('ends the lines of an answer where the agent ended them, and lets those of a document flow', () => {
+  const letter =
+    'Voss & Partner\nHafenstr. 3  \n20457 Hamburg\n\n- (a) **late**,\n  (b) unsigned<br>\n(c) void';
+  const linesIn = (writtenIn?: 'chat') => {
+    const { container } = render(<MarkdownRenderer writtenIn={writtenIn}>{letter}</MarkdownRenderer>);
+    return [...container.querySelectorAll('p, li')].map(({ innerHTML }) => innerHTML.split(/<br>\s*/));
+  };
+  const point = '(a) <strong>late</strong>,';
+  expect(linesIn('chat')).toEqual([
+    ['Voss &amp; Partner', 'Hafenstr. 3', '20457 Hamburg'],
+    [point, '(b) unsigned', '(c) void'],
+  ]);
+  expect(linesIn()).toEqual([
+    ['Voss &amp; Partner\nHafenstr. 3', '20457 Hamburg'],
+    [`${point}\n(b) unsigned`, '(c) void'],
+  ]);
 });
 
 test('shows what was written in an editor without the backslashes that keep it from being markup', () => {
   const mail = 'Due:\n30\\. December, 5\\*3\\*2 <i>pages</i>\\\nC:\\\\new';
-  const { container } = render(<MarkdownRenderer typedIn="editor">{mail}</MarkdownRenderer>);
+  const { container } = render(<MarkdownRenderer writtenIn="editor">{mail}</MarkdownRenderer>);
   expect(container.textContent).toBe('Due:\n30. December, 5*3*2 <i>pages</i>\nC:\\new');
 });
 
@@ -101,9 +121,9 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
 
 test.each([undefined, 'composer', 'editor'] as const)(
   'keeps the day of each date, typed in %s',
-  (typedIn) => {
+  (writtenIn) => {
     const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
-    const { container } = render(<MarkdownRenderer typedIn={typedIn}>{text}</MarkdownRenderer>);
+    const { container } = render(<MarkdownRenderer writtenIn={writtenIn}>{text}</MarkdownRenderer>);
     expect([...container.querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
   },
 );
@@ -198,7 +218,7 @@ test('leaves code and what a person typed as they were written', () => {
     const code = [`- \`\`\`\`md\n  \`\`\`\n${line.replace(/^/gm, '  ')}\n  \`\`\`\n  \`\`\`\``, indented];
     for (const text of code) expect(draw(text).textContent).toContain(line);
   }
-  const { container } = render(<MarkdownRenderer typedIn="composer">{lines[0]!}</MarkdownRenderer>);
+  const { container } = render(<MarkdownRenderer writtenIn="composer">{lines[0]!}</MarkdownRenderer>);
   expect(container.textContent).toBe(lines[0]);
 });
 

@@ -4,6 +4,7 @@ import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
+import { withWrittenLines } from '@ostral/core/markdown/written-lines';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
@@ -37,7 +38,8 @@ const SHARED_REMARK_PLUGINS: Plugins = [
   withUnusedDefinitions,
 ];
 const REMARK_PLUGINS: Plugins = [withModelMarkdown, ...SHARED_REMARK_PLUGINS];
-const TYPED_REMARK_PLUGINS = {
+const MESSAGE_REMARK_PLUGINS = {
+  chat: [...REMARK_PLUGINS, withWrittenLines],
   composer: [withTextAsTyped, ...SHARED_REMARK_PLUGINS],
   editor: [withTextAsEdited, ...SHARED_REMARK_PLUGINS],
 } satisfies Record<string, Plugins>;
@@ -84,8 +86,11 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   /** Lets the reader fold the sections under headings. */
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
-  /** Where a person typed the text, whose HTML and indentation are then shown as they were written. */
-  typedIn?: keyof typeof TYPED_REMARK_PLUGINS;
+  /**
+   * Where a message was written, whose lines end as they were ended: by the agent in the chat, or by a person, whose HTML
+   * and indentation are shown as they were typed, too. Any other text is a document.
+   */
+  writtenIn?: keyof typeof MESSAGE_REMARK_PLUGINS;
   /**
    * For a text that may be long: what becomes of its parts that are far from the view. "skipped" ones are not laid out.
    * "unparsed" ones stand as plain words until they come near or find in page wants them.
@@ -93,7 +98,7 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   farParts?: 'skipped' | 'unparsed';
 }
 
-interface PartProps extends Pick<MarkdownRendererProps, 'typedIn'> {
+interface PartProps extends Pick<MarkdownRendererProps, 'writtenIn'> {
   text: string;
   mode: MarkdownMode;
   collapsible: boolean;
@@ -101,8 +106,8 @@ interface PartProps extends Pick<MarkdownRendererProps, 'typedIn'> {
 
 const PlainText = ({ text }: { text: string }) => <p className="whitespace-pre-wrap">{text}</p>;
 
-const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, typedIn }: PartProps) {
-  const remarkPlugins = typedIn ? TYPED_REMARK_PLUGINS[typedIn] : REMARK_PLUGINS;
+const MarkdownPart = memo(function MarkdownPart({ text, mode, collapsible, writtenIn }: PartProps) {
+  const remarkPlugins = writtenIn ? MESSAGE_REMARK_PLUGINS[writtenIn] : REMARK_PLUGINS;
   const plainText = <PlainText text={text} />;
   return (
     <BlockBoundary code={text} fallback={plainText}>
@@ -170,7 +175,7 @@ export function MarkdownRenderer({
   className,
   collapsible = false,
   hideFirstMermaidExpand = true,
-  typedIn,
+  writtenIn,
   farParts,
   onUrlClick,
   onFileClick,
@@ -187,7 +192,7 @@ export function MarkdownRenderer({
     <div data-mode={mode} className={cn('markdown-content leading-relaxed', className)}>
       <MarkdownOptionsContext value={options}>
         {parts.map((text, index) => {
-          const part = { text, mode, collapsible, typedIn };
+          const part = { text, mode, collapsible, writtenIn };
           return farParts ? (
             <SkippablePart
               key={index}
@@ -219,6 +224,10 @@ export function CompactMarkdown({
   ...props
 }: Pick<MarkdownRendererProps, 'children' | 'className' | 'renderLink'>) {
   return (
-    <MarkdownRenderer className={cn('text-[0.85rem]/relaxed text-foreground/85', className)} {...props} />
+    <MarkdownRenderer
+      writtenIn="chat"
+      className={cn('text-[0.85rem]/relaxed text-foreground/85', className)}
+      {...props}
+    />
   );
 }

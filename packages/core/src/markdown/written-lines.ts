@@ -1,0 +1,24 @@
+import type { Parent, RootContent } from 'mdast';
+
+const LINE_BREAK = { type: 'break' } as const;
+const isLineBreak = (node?: RootContent) => node?.type === 'html' && /^<br\s*\/?>$/i.test(node.value);
+
+function keepLines(parent: Parent): void {
+  parent.children = parent.children.flatMap((node, index, siblings): RootContent[] => {
+    if ('children' in node) keepLines(node);
+    if (isLineBreak(node)) return [LINE_BREAK];
+    if (node.type !== 'text') return [node];
+    const text = isLineBreak(siblings[index - 1]) ? node.value.replace(/^\n/, '') : node.value;
+    return text
+      .split('\n')
+      .flatMap((value, line) => [...(line ? [LINE_BREAK] : []), { type: 'text', value }]);
+  });
+}
+
+/**
+ * Each line of a message ends where it was ended. Markdown would run the lines of an address or a greeting together, as is
+ * right for a document, which may have been wrapped to some width.
+ */
+export function withWrittenLines() {
+  return keepLines;
+}
