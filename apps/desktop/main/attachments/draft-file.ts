@@ -1,5 +1,8 @@
+import { readFile } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
 import {
   deleteUnusedDraftFiles,
   getAllDraftFiles,
@@ -8,7 +11,10 @@ import {
   writeDraftFile,
 } from '@ostral/shared/config/draft-files';
 import { z } from 'zod';
+import { thumbnailOfFile } from '../files/attachment-thumbnails';
 import { registerPickedFile, wasPicked } from '../files/picked-files';
+import { type SessionLocation, sessionFileAttachmentService } from './session-file-attachment-service';
+import { unwrapSessionFile } from './session-file-result';
 
 const text = z.string();
 
@@ -44,6 +50,24 @@ export async function withKeptContent(attachment: GivenAttachment): Promise<Give
 /** At the next start, a path is taken for one that the user has chosen. */
 export function withChosenPath(file: KeptFile): KeptFile {
   return wasPicked(file.path) ? file : { ...file, path: file.name };
+}
+
+/** For a message that goes back into its chat's draft. */
+export async function toDraftFile(
+  thumbnails: ThumbnailsFacet,
+  session: SessionLocation,
+  attachment: StoredAttachment,
+): Promise<KeptFile> {
+  const { type, name, mimeType, size, originalPath = name } = attachment;
+  const found = await sessionFileAttachmentService.resolveStoredAttachmentDescriptor({
+    ...session,
+    attachment,
+  });
+  const { path } = unwrapSessionFile('read an attachment', found);
+  const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch(() => null);
+  const keptAs = await writeDraftFile(await readFile(path));
+  const file = { type, name, mimeType, size, path: originalPath, keptAs };
+  return withChosenPath(thumbnailBase64 ? { ...file, thumbnailBase64 } : file);
 }
 
 /** At the start. The files that the user chose can be read again, so that their messages go with them as they are then. */

@@ -12,6 +12,7 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { onTestFinished, vi } from 'vitest';
 import { refreshAttachment } from '../attachments/current-file';
+import { toDraftFile } from '../attachments/draft-file';
 import { createAccount } from '../auth/account.fixture';
 import { TeamMemorySync } from '../sync/team-memory-sync';
 import { WritingStyleSync } from '../sync/writing-style-sync';
@@ -86,6 +87,7 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     resolveClaudeRuntime: () => ({ diagnostics: { mode: 'dev', resolution: 'sdk-auto' } }),
     refreshAttachment: (session, attachment) =>
       refreshAttachment(createMemoryHost().app, session, attachment),
+    toDraftFile: (session, attachment) => toDraftFile(createMemoryHost().thumbnails, session, attachment),
     authProvider,
     backendFetch,
     teamMemorySync: new TeamMemorySync(backendFetch, () => {}),

@@ -202,7 +202,7 @@ export class SessionManager {
     retryPreconditionFailure(this.context, sessionId);
   }
 
-  dismissPreconditionFailure(sessionId: string): string | undefined {
+  dismissPreconditionFailure(sessionId: string): ReturnType<typeof dismissPreconditionFailure> {
     return dismissPreconditionFailure(this.context, sessionId);
   }
 

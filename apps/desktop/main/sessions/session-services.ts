@@ -1,4 +1,5 @@
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { KeptFile } from '@ostral/shared/config/draft-files';
 import type { SessionLocation } from '../attachments/session-file-attachment-service';
 import type { AuthProvider } from '../auth/auth-provider';
 import type { BackendFetch } from '../backend/backend-fetch';
@@ -22,6 +23,8 @@ export interface SessionServices extends SessionRuntimePorts {
   resolveClaudeRuntime(): ClaudeRuntimeConfig;
   /** Stores an attached file anew when the user has changed theirs since. */
   refreshAttachment(session: SessionLocation, attachment: StoredAttachment): Promise<StoredAttachment>;
+  /** Makes an attached file one of the chat's draft again. */
+  toDraftFile(session: SessionLocation, attachment: StoredAttachment): Promise<KeptFile>;
   authProvider?: AuthProvider;
   backendFetch: BackendFetch;
   teamMemorySync: TeamMemorySync;

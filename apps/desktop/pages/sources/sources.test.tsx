@@ -176,6 +176,7 @@ test('a workflow that lacks system access cannot be run anyway, and goes on once
     preconditionFailure: {
       id: 1,
       sessionId: 's',
+      pendingInputId: 'q',
       skillSlugs: ['k'],
       missingSlugs: [],
       missingCapabilities: ['full_disk_access'],

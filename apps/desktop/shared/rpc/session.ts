@@ -53,8 +53,8 @@ export interface SessionRpc {
   'session.retryPreconditionFailure': { params: Session & { workspaceId?: string }; result: Started };
   'session.dismissPreconditionFailure': {
     params: Session & { workspaceId?: string };
-    /** `message` is what was held back, which is in the chat's draft again. */
-    result: { dismissed: true; message?: string };
+    /** `message` is what was held back, which is in the chat's draft again with its `files`. */
+    result: { dismissed: true; message?: string; files?: FileAttachment[] };
   };
   /** A silent stop leaves no notice and goes on with the queue. */
   'session.cancel': { params: Session & { silent?: boolean }; result: void };

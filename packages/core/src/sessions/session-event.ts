@@ -49,6 +49,8 @@ export type SessionUpdatePatch =
   | { kind: 'pending_workflow_picker'; cards: WorkflowCard[] | null }
   | {
       kind: 'skill_precondition_failed';
+      /** The message that is held back. */
+      pendingInputId: string;
       skillSlugs: string[];
       missingSlugs: string[];
       missingCapabilities: string[];

@@ -78,8 +78,11 @@ export function createSessionTurnRpcs(sessionManager: SessionManager) {
     },
 
     'session.dismissPreconditionFailure': async (params) => {
-      const message = sessionManager.dismissPreconditionFailure(sessionParams.parse(params).sessionId);
-      return ok({ dismissed: true, message });
+      const { sessionId } = sessionParams.parse(params);
+      return answer('Failed to take a message back', 'final', async () => ({
+        dismissed: true as const,
+        ...(await sessionManager.dismissPreconditionFailure(sessionId)),
+      }));
     },
 
     'session.cancel': async (params) => {

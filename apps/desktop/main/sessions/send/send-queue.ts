@@ -18,7 +18,7 @@ function replaceQueue(
   context.events.sendUpdate(session, { kind: 'pending_inputs', pendingInputs: [...pendingInputs] });
 }
 
-const isQueued = ({ pendingInputs }: SessionInstance, input: PendingInput) =>
+export const isQueued = ({ pendingInputs }: SessionInstance, input: PendingInput) =>
   pendingInputs.some(({ id }) => id === input.id);
 
 /** The next message that goes by itself. */
@@ -38,29 +38,19 @@ export function holdPendingInputs(context: SessionContext, session: SessionInsta
   void context.flushSession(session.id);
 }
 
-/** False when it has already left the queue. */
-export function removePendingInput(
+/** Takes a message out of the queue. False when it has already left it, or is held there. */
+export function takePendingInput(
   context: SessionContext,
   session: SessionInstance,
   input: PendingInput,
 ): boolean {
-  if (!isQueued(session, input)) return false;
+  if (!session.pendingInputs.some(({ id, isHeld }) => id === input.id && !isHeld)) return false;
   replaceQueue(
     context,
     session,
     session.pendingInputs.filter(({ id }) => id !== input.id),
   );
   return true;
-}
-
-/** The same for a message that is to go, unless it is held. */
-export function takePendingInput(
-  context: SessionContext,
-  session: SessionInstance,
-  input: PendingInput,
-): boolean {
-  const isHeld = session.pendingInputs.some((queued) => queued.id === input.id && queued.isHeld);
-  return !isHeld && removePendingInput(context, session, input);
 }
 
 async function dispatchPendingInput(

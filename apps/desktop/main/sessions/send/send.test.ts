@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
 import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
+import { getAllDraftFiles, readDraftFile } from '@ostral/shared/config/draft-files';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { watchEngines } from '@ostral/testkit/engines';
@@ -432,7 +433,8 @@ test('a skill without its app is held back until the user runs it anyway', async
   );
   const session = await app.create(SONNET);
 
-  await app.manager.sendMessage(session.id, '[skill:triage] today', undefined, undefined, {
+  const image = await storeImage(session);
+  await app.manager.sendMessage(session.id, '[skill:triage] today', undefined, [image], {
     skillSlugs: ['triage'],
   });
   expect(app.pushed.at(-1)).toMatchObject({
@@ -441,8 +443,13 @@ test('a skill without its app is held back until the user runs it anyway', async
   expect(session.entries).toEqual([]);
 
   setSessionDraft(session.id, 'and tomorrow');
-  app.manager.dismissPreconditionFailure(session.id);
+  const content = readFileSync(image.storedPath);
+  await app.manager.dismissPreconditionFailure(session.id);
   expect(getSessionDraft(session.id)).toBe('/triage today\n\nand tomorrow');
+  const [file] = getAllDraftFiles()[session.id] ?? [];
+  expect(file).toMatchObject({ name: image.name, thumbnailBase64: expect.any(String) });
+  expect(await readDraftFile(file!.keptAs)).toEqual(content);
+  expect(session.pendingInputs).toEqual([]);
   await app.manager.sendMessage(session.id, '/triage today');
   await app.manager.retryPreconditionFailure(session.id);
   expect(await app.settled(1)).toMatchObject({ reason: 'complete' });

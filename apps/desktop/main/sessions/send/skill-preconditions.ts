@@ -8,12 +8,19 @@ import {
   collectRequiredSources,
   resolveActiveSkillSlugs,
 } from '@ostral/core/skills/skill-requirements';
+import { getAllDraftFiles, type KeptFile, setDraftFiles } from '@ostral/shared/config/draft-files';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { perf } from '@ostral/shared/perf/perf';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { OutgoingMessage } from './outgoing-message';
-import { holdInQueue, processNextPendingInput, releasePendingInput, removePendingInput } from './send-queue';
+import {
+  holdInQueue,
+  isQueued,
+  pendingInputDelete,
+  processNextPendingInput,
+  releasePendingInput,
+} from './send-queue';
 
 const CATALOG_WAIT_MS = 3000;
 
@@ -101,6 +108,7 @@ export async function enforceSkillPreconditions(
     const { skillSlugs, missingSlugs, missingCapabilities } = failure;
     context.events.sendUpdate(session, {
       kind: 'skill_precondition_failed',
+      pendingInputId: session.heldBackSend.id,
       skillSlugs,
       missingSlugs,
       missingCapabilities,
@@ -121,16 +129,26 @@ export function retryPreconditionFailure(context: SessionContext, sessionId: str
   });
 }
 
-/** The message goes back into the chat's draft. Answers its text, for the page that shows that draft. */
-export function dismissPreconditionFailure(context: SessionContext, sessionId: string): string | undefined {
+/** The message goes back into the chat's draft with its files. Answers both, for the page that shows that draft. */
+export async function dismissPreconditionFailure(
+  context: SessionContext,
+  sessionId: string,
+): Promise<{ message: string; files: KeptFile[] } | undefined> {
   const session = context.sessions.resolve(sessionId);
   const held = session?.heldBackSend;
   if (!held) return undefined;
   session.heldBackSend = undefined;
-  // Another window may have sent or deleted it.
-  if (!removePendingInput(context, session, held)) return undefined;
-  const text = [asTyped(held.content), getSessionDraft(session.id)].filter(Boolean).join('\n\n');
-  setSessionDraft(session.id, text);
   processNextPendingInput(context, session);
-  return held.content;
+  const { content: message, storedAttachments = [] } = held;
+  const location = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
+  // Should one fail, the message still waits, with all of them.
+  const files = await Promise.all(
+    storedAttachments.map((file) => context.services.toDraftFile(location, file)),
+  );
+  // Another window may have sent or deleted it.
+  if (!isQueued(session, held)) return undefined;
+  setSessionDraft(session.id, [asTyped(message), getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
+  setDraftFiles(session.id, [...files, ...(getAllDraftFiles()[session.id] ?? [])]);
+  pendingInputDelete(context, session.id, held.id);
+  return { message, files };
 }

@@ -1,3 +1,4 @@
+import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import { canApplyEntriesChange } from '@ostral/core/transcript/entries-change';
 import { isCompactBoundaryEntry, isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
@@ -75,6 +76,14 @@ function isOutOfStep({ entries }: ClientSession, patch: SessionUpdatePatch | und
   return patch?.kind === 'session_replaced' && !canApplyEntriesChange(entries, patch.entries);
 }
 
+/** The user may have decided on the message in another window. */
+function closeDecidedDialog(sessionId: string, pendingInputs: readonly PendingInput[]): void {
+  const asked = useSessionStore.getState().preconditionFailure;
+  if (asked?.sessionId !== sessionId) return;
+  if (!pendingInputs.some(({ id, isHeld }) => isHeld && id === asked.pendingInputId))
+    useSessionStore.setState({ preconditionFailure: null });
+}
+
 function handleSessionEvent(event: SessionEvent): void {
   const sessionId = sessionIdOf(event.sessionId);
   if (event.type === 'transcript_entry' && isCompactBoundaryEntry(event.entry))
@@ -84,6 +93,7 @@ function handleSessionEvent(event: SessionEvent): void {
   const session = useSessionStore.getState().loadedSessions.has(sessionId)
     ? getSession(sessionId)
     : undefined;
+  if (patch?.kind === 'pending_inputs') closeDecidedDialog(sessionId, patch.pendingInputs);
   if (patch?.kind === 'skill_precondition_failed') {
     const { kind: _kind, ...missing } = patch;
     // There is one dialog. Another chat's message gives way to this one, and goes back into its own draft.

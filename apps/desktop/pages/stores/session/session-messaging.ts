@@ -22,15 +22,6 @@ export interface MessageExtras
   attachments?: readonly FileAttachment[];
 }
 
-/** By session, the newest message with files. It may be held back, and come back to the composer with them. */
-const sentWithFiles = new Map<string, { message: string; attachments: readonly FileAttachment[] }>();
-
-export function takeSentAttachments(sessionId: string, message: string): readonly FileAttachment[] {
-  const sent = sentWithFiles.get(sessionId);
-  sentWithFiles.delete(sessionId);
-  return sent?.message === message ? sent.attachments : [];
-}
-
 /** By session, settles once the newest message can go out, which no later one may overtake. */
 const onTheirWay = new Map<string, Promise<void>>();
 
@@ -69,8 +60,6 @@ export async function deliverMessage(
   const ultrathinkEnabled = useSessionStore.getState().options.get(sessionId)?.ultrathinkEnabled ?? false;
   logTurnTiming('renderer.submit', sessionId, { msgLen: message.length });
 
-  if (attachments?.length) sentWithFiles.set(sessionId, { message, attachments });
-  else sentWithFiles.delete(sessionId);
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
   const stopsBefore = useStops.getState()[sessionId];
   const storedAttachments = await waitForTurn(sessionId, attachments ?? [], message);

@@ -8,7 +8,6 @@ import { browserWaitToastId } from './browser-wait-toast';
 import { flushDraftSaves, forgetAnswers, returnToDraft } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
-import { takeSentAttachments } from './session-messaging';
 import { useSessionStore } from './session-state';
 
 function requireActive(accepted: boolean, kind: string, requestId: string): void {
@@ -74,10 +73,10 @@ export async function dismissPreconditionFailure(): Promise<void> {
   if (!params) return;
   flushDraftSaves();
   try {
-    const { message } = await rpc('session.dismissPreconditionFailure', params);
+    const { message, files } = await rpc('session.dismissPreconditionFailure', params);
     // Another workspace may be shown by now. The draft is stored in any case.
-    if (message && useSessionStore.getState().sessions.has(params.sessionId))
-      returnToDraft(params.sessionId, message, takeSentAttachments(params.sessionId, message));
+    if (message !== undefined && useSessionStore.getState().sessions.has(params.sessionId))
+      returnToDraft(params.sessionId, message, files);
   } catch (error) {
     reportFailure('Failed to dismiss precondition failure', error);
   }

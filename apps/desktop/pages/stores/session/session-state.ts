@@ -16,6 +16,7 @@ export interface PreconditionFailure {
   /** Tells one failure from the next. */
   id: number;
   sessionId: string;
+  pendingInputId: string;
   skillSlugs: string[];
   missingSlugs: string[];
   missingCapabilities: string[];

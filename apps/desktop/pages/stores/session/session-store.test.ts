@@ -1,4 +1,5 @@
 import { fail, ok } from '@ostral/contract/envelope';
+import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -442,10 +443,16 @@ test('what arrives for a chat of the workspace that was left joins its draft, an
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   const main = await openWindow({
-    'session.dismissPreconditionFailure': () => ok({ message: '[skill:held-back]' }),
+    'session.dismissPreconditionFailure': () => ok({ message: '[skill:held-back]', files: [file] }),
   });
-  const missing = { skillSlugs: ['s'], missingSlugs: ['gmail'], missingCapabilities: [] };
+  const missing = {
+    pendingInputId: 'q',
+    skillSlugs: ['s'],
+    missingSlugs: ['gmail'],
+    missingCapabilities: [],
+  };
   for (const sessionId of ['a', 'b'])
     main.push({
       type: 'ostral_update',
@@ -454,8 +461,20 @@ test("a message that is held back gives way to another chat's, and is in its own
     });
   await settle();
   expect(main.sent('session.dismissPreconditionFailure')).toMatchObject([{ sessionId: 'a' }]);
-  expect(state().drafts.get('a')?.input).toContain('/held-back');
+  expect(state().drafts.get('a')).toEqual({
+    input: expect.stringContaining('/held-back'),
+    attachments: [file],
+  });
   expect(state().preconditionFailure?.sessionId).toBe('b');
+
+  const held = { id: 'q', content: 'Held', queuedAt: 1, isHeld: true };
+  const push = (pendingInputs: PendingInput[]) =>
+    main.push({ type: 'ostral_update', sessionId: 'b', patch: { kind: 'pending_inputs', pendingInputs } });
+  push([held]);
+  expect(state().preconditionFailure).not.toBeNull();
+  // The user has run it from another window.
+  push([{ ...held, isHeld: undefined }]);
+  expect(state().preconditionFailure).toBeNull();
 });
 
 test('a refused message goes in front of what is being typed, and one that is left without content is refused', async () => {
