@@ -110,10 +110,10 @@ test('signs and raised figures are pasted as another program showed them', () =>
 test('marks and links that are pasted or typed are saved so that they are read again', () => {
   const editor = load('');
   const html =
-    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a!</strong>😀 <a href="https://a.example/a b">b</a> &lt;me@a.example&gt;</p>';
+    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a!</strong>😀 <a href="https://a.example/a b">b</a> &lt;me@a.example&gt; <b>a <i>b</i></b><i> c</i></p>';
   editor.view.pasteHTML(html);
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) &lt;me@a.example>',
+    '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) &lt;me@a.example> **a *b*** *c*',
   );
 });
 

@@ -22,6 +22,8 @@ const whereUnformatted =
 
 const TightMark = (mark: Mark) =>
   mark.extend({
+    // Where a bold and a slanted part overlap, the library would write HTML tags, which the reader of a mail could see.
+    markdownOptions: {},
     addInputRules() {
       const rules = this.parent?.() ?? [];
       return rules.map((rule) => new InputRule({ ...rule, handler: whereTight(rule.handler) }));
