@@ -27,31 +27,37 @@ test('the prompt of a new automation is still there when its form has closed, un
   expect(prompt().value).toBe('');
 });
 
-test('a new time keeps the days that no control shows', async () => {
-  installMainProcess();
-  const onSubmit = vi.fn(() => Promise.resolve());
-  const automation = {
-    id: 'a',
-    workspaceId: 'w',
-    name: 'Count',
-    prompt: 'Count',
-    cron: '30 8 * * 1,4',
-    enabled: true,
-    createdAt: 0,
-    updatedAt: 0,
-  };
-  const { user } = render(
-    <AutomationEditorDialog
-      workspaceId="w"
-      automation={automation}
-      usedIcons={[]}
-      onSubmit={onSubmit}
-      onClose={() => {}}
-    />,
-  );
-  await user.click(screen.getByRole('combobox', { name: 'Hour' }));
-  await user.click(screen.getByRole('option', { name: '9' }));
-  expect(screen.getByText(/09:30 AM, only on Monday and Thursday/)).toBeTruthy();
-  await user.click(screen.getByRole('button', { name: 'Save changes' }));
-  expect(onSubmit).toHaveBeenCalledWith(expect.objectContaining({ cron: '30 9 * * 1,4' }));
-});
+test.each([
+  ['30 8 * * 1,4', 'Hour', '9', /09:30 AM, only on Monday and Thursday/, '30 9 * * 1,4'],
+  ['0 8 15 1,4,7,10 *', 'Day of month', '20th', /day 20 .* only in January, April/, '0 8 20 1,4,7,10 *'],
+])(
+  'the schedule %s keeps what no control shows when its %s changes',
+  async (cron, control, choice, words, changed) => {
+    installMainProcess();
+    const onSubmit = vi.fn(() => Promise.resolve());
+    const automation = {
+      id: 'a',
+      workspaceId: 'w',
+      name: 'Count',
+      prompt: 'Count',
+      cron,
+      enabled: true,
+      createdAt: 0,
+      updatedAt: 0,
+    };
+    const { user } = render(
+      <AutomationEditorDialog
+        workspaceId="w"
+        automation={automation}
+        usedIcons={[]}
+        onSubmit={onSubmit}
+        onClose={() => {}}
+      />,
+    );
+    await user.click(screen.getByRole('combobox', { name: control }));
+    await user.click(screen.getByRole('option', { name: choice }));
+    expect(screen.getByText(words)).toBeTruthy();
+    await user.click(screen.getByRole('button', { name: 'Save changes' }));
+    expect(onSubmit).toHaveBeenCalledWith(expect.objectContaining({ cron: changed }));
+  },
+);

@@ -130,18 +130,18 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
   const { schedule, cron, timezone } = form;
   const [warning] = getAutomationWarnings(form);
 
+  /**
+   * A schedule can name more than the controls show, such as four months or two days of the week. Each control changes
+   * its own field and leaves those as they are. A new frequency is a new schedule.
+   */
   function patch(change: Partial<ScheduleForm>) {
     const next = { ...schedule, ...change };
-    onChange({ schedule: next, cron: scheduleFormToCron(next) });
-  }
-
-  /** A schedule can name days that no control shows, such as Mondays and Thursdays. A new time keeps them. */
-  function patchTime(change: Partial<ScheduleForm>) {
-    const [minute, hour, ...days] = splitCronFields(cron);
-    onChange({
-      schedule: { ...schedule, ...change },
-      cron: [change.minute ?? minute, change.hour ?? hour, ...days].join(' '),
-    });
+    const shown = splitCronFields(scheduleFormToCron(schedule));
+    const chosen = splitCronFields(scheduleFormToCron(next));
+    const kept = splitCronFields(cron).map((field, index) =>
+      chosen[index] === shown[index] ? field : chosen[index],
+    );
+    onChange({ schedule: next, cron: (change.frequency ? chosen : kept).join(' ') });
   }
 
   return (
@@ -155,7 +155,7 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
           onChange={(frequency) => patch({ frequency })}
         />
         <ScheduleCadenceField schedule={schedule} patch={patch} />
-        <ScheduleTimeFields schedule={schedule} patch={patchTime} />
+        <ScheduleTimeFields schedule={schedule} patch={patch} />
       </div>
       {schedule.frequency === 'monthly' && schedule.dayOfMonth > 28 && (
         <p className="text-muted-foreground text-xs">
@@ -164,8 +164,8 @@ export function ScheduleFields({ form, onChange }: FormSectionProps) {
       )}
       {!isExactScheduleForm(cron) && (
         <p className="text-muted-foreground text-xs">
-          These controls cannot show all of this schedule: {formatAutomationSchedule(cron, timezone)}. A new
-          time keeps its days.
+          These controls cannot show all of this schedule: {formatAutomationSchedule(cron, timezone)}. The
+          rest stays unless you choose another frequency.
         </p>
       )}
       {warning && <ScheduleWarningAlert {...WARNINGS[warning.code]} />}
