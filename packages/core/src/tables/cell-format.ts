@@ -63,19 +63,24 @@ function formatPercent(fraction: number): CellDisplay {
   return { text, tone: fraction < 0 ? 'destructive' : 'plain' };
 }
 
-/** What adding and subtracting amounts leaves in a computer where nothing is left. No price or change is as small. */
-function isResidue(value: number, type: ColumnType): boolean {
-  return type !== 'number' && value !== 0 && Math.abs(value) < 1e-7;
+/**
+ * Without what adding and subtracting amounts leaves in a computer, as in 7284.329999999999 or -0. No price or change is
+ * as small.
+ */
+export function withoutResidue(value: unknown, type: ColumnType): unknown {
+  if (typeof value !== 'number' || (type !== 'currency' && type !== 'percent')) return value;
+  const rounded = Number(value.toFixed(2)) + 0;
+  return Math.abs(value - rounded) < 1e-7 ? rounded : value;
 }
 
-export function formatCellValue(value: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
+export function formatCellValue(cell: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
+  const value = withoutResidue(cell, type);
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
   if (type === 'boolean')
     return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
   if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
   const number = isQuantityType(type) ? toNumber(value) : undefined;
   if (number === undefined) return { text: displayText(value), tone: 'plain' };
-  if (isResidue(number, type)) return formatCellValue(0, type, money);
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
   const text = type === 'currency' ? formatMoney(exact, money) : formatNumber(exact);

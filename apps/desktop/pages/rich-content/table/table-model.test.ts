@@ -111,6 +111,20 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
   expect(sheet['!cols']?.[0]?.width).toBeGreaterThan(A2.w.length);
 });
 
+test("an amount leaves the table without the computer's rounding", () => {
+  const balance: DataTableColumn = { key: 'value', label: 'Balance', type: 'currency', currency: 'EUR' };
+  const rows = rowsOf([7284.329999999999, -1e-13, -0, 0.0235]);
+  const sheet = read(buildXlsx([balance], rows)).Sheets.Sheet1 ?? {};
+  expect([sheet.A2, sheet.A3, sheet.A4, sheet.A5].map(({ w }) => w)).toEqual([
+    '€7,284.33',
+    '€0.00',
+    '€0.00',
+    '0.0235',
+  ]);
+  expect(tableToCsv([balance], rows)).toBe('Balance\r\n7284.33\r\n0\r\n0\r\n0.0235');
+  expect(formatCellValue(-0, 'currency', balance).text).toBe('€0');
+});
+
 test('sorts dates by time in whichever way they are written, and by their texts where one is none', () => {
   const column: DataTableColumn = { key: 'value', label: 'Value', type: 'date' };
   const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' }, [column]);

@@ -1,9 +1,12 @@
+import { withoutResidue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 
 function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][] {
-  return rows.map((row) => columns.map(({ key }) => displayText(cellOf(row, key))));
+  return rows.map((row) =>
+    columns.map(({ key, type }) => displayText(withoutResidue(cellOf(row, key), type))),
+  );
 }
 
 export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {

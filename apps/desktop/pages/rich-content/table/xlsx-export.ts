@@ -1,4 +1,9 @@
-import { badgeTone, formatCellValue, isNumericColumnType } from '@ostral/core/tables/cell-format';
+import {
+  badgeTone,
+  formatCellValue,
+  isNumericColumnType,
+  withoutResidue,
+} from '@ostral/core/tables/cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { escapeXml } from '@ostral/core/text/escape-markup';
@@ -84,7 +89,7 @@ function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unkno
   const value = cellOf(row, key);
   return isNumericColumnType(type) && typeof value === 'string' && WRITTEN_NUMBER.test(value)
     ? Number(value)
-    : value;
+    : withoutResidue(value, type);
 }
 
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {
