@@ -7,7 +7,7 @@ test.each([
     '## Done\n\n1. **See** [the file](https://a.example)\n- [x] _and_ `npm test`',
     'Done 1. See the file and npm test',
   ],
-  ['| Item | Price |\n|:--|--:|\n| Tea | 2*3 |', 'Item | Price Tea | 2*3'],
+  ['| Item | Price |\n|:--|--:|\n| Tea | 2*3, 3\\*4\\*5 |', 'Item | Price Tea | 2*3, 3*4*5'],
   ['ld** and snake_case, see [the plan](https://a.exa', 'ld and snake_case, see the plan'],
 ])('leaves the words of %j', (text, words) => expect(stripMarkdown(text)).toBe(words));
 
