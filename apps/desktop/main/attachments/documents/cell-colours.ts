@@ -1,5 +1,5 @@
 import { type Range, utils, type WorkSheet } from '@e965/xlsx';
-import type { CellLook } from './cell-looks';
+import type { CellLooks } from './cell-looks';
 
 interface Area extends Range {
   /** From one row to the next: 2 in a striped table. */
@@ -30,12 +30,12 @@ function joinRows(rows: Area[]): Area[] {
 const nameOf = (area: Area) => utils.encode_range(area) + (area.step === 2 ? ' (every second row)' : '');
 
 /** Where each colour is. People write "red = sold out", or no word at all. */
-export function coloursOf(sheet: WorkSheet, looks?: Map<string, CellLook>): string[] {
+export function coloursOf(sheet: WorkSheet, looks: CellLooks): string[] {
   const byColour = new Map<string, Area[]>();
   sheet['!data']?.forEach((cells, r) => {
     cells?.forEach((cell, c) => {
       const fill: string | undefined = cell.s?.fgColor?.rgb;
-      const letters = cell.v === undefined || cell.l ? '' : looks?.get(utils.encode_cell({ r, c }))?.colour;
+      const letters = cell.v === undefined || cell.l ? '' : looks.get(cell)?.colour;
       for (const colour of [fill && `#${fill}`, letters && `letters in ${letters}`]) {
         if (!colour || colour === '#FFFFFF') continue;
         const areas = byColour.get(colour) ?? [];

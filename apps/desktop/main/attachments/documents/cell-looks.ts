@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { type CellObject, utils, type WorkSheet } from '@e965/xlsx';
 import { readParts } from './packed-parts';
 import { colourIn } from './seen-colour';
 import { hasSigns } from './symbol-fonts';
@@ -18,8 +19,12 @@ export interface CellLook {
   isRich: boolean;
 }
 
-/** For each sheet, the cells of which there is such a thing to say, by names such as "B7". */
-export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
+/** By the cells themselves. To name each of some millions takes seconds. */
+export type CellLooks = Map<CellObject, CellLook>;
+
+/** Of the cells of which there is such a thing to say. `sheets` are in the order of the workbook. */
+export function readCellLooks(bytes: Buffer, sheets: (WorkSheet | undefined)[]): CellLooks {
+  const told: CellLooks = new Map();
   const shared = readParts(bytes, /^xl\/(?:styles|richData\/rdrichvalue)\.xml$/);
   const styles = shared.get('xl/styles.xml') ?? '';
   const within = (table: string, item: string) => elements(elements(styles, table)[0] ?? '', item);
@@ -34,20 +39,22 @@ export function readCellLooks(bytes: Buffer): Map<string, CellLook>[] {
   const looks = within('cellXfs', 'xf').map((look) => fonts[Number(attribute(look, 'fontId'))]);
   const says = (look: CellLook | undefined) =>
     look !== undefined && (look.isStruck || look.colour !== undefined || look.isRich || hasSigns(look.font));
-  if (shared.size < 2 && !looks.some(says)) return [];
+  if (shared.size < 2 && !looks.some(says)) return told;
 
   const parts = readParts(bytes, /^xl\/.*\.(?:xml|rels)$/);
   const read = (path: string) => parts.get(path) ?? '';
   const links = elements(read('xl/_rels/workbook.xml.rels'), 'Relationship');
-  return elements(read('xl/workbook.xml'), 'sheet').map((sheet) => {
-    const link = links.find((xml) => attribute(xml, 'Id') === attribute(sheet, 'r:id')) ?? '';
-    const cells = read(posix.resolve('/xl', attribute(link, 'Target')).slice(1)).match(/<c\s[^>]*>/g) ?? [];
-    const told = new Map<string, CellLook>();
-    for (const cell of cells) {
-      const own = looks[Number(attribute(cell, 's'))];
-      const look = cell.includes(' vm="') ? { isStruck: false, font: '', ...own, isRich: true } : own;
-      if (look && says(look)) told.set(attribute(cell, 'r'), look);
+  for (const [index, sheet] of elements(read('xl/workbook.xml'), 'sheet').entries()) {
+    const link = links.find((each) => attribute(each, 'Id') === attribute(sheet, 'r:id')) ?? '';
+    const xml = read(posix.resolve('/xl', attribute(link, 'Target')).slice(1));
+    for (const [start] of xml.matchAll(/<c\s[^>]*>/g)) {
+      const own = looks[Number(attribute(start, 's'))];
+      const look = start.includes(' vm="') ? { isStruck: false, font: '', ...own, isRich: true } : own;
+      if (!look || !says(look)) continue;
+      const { r, c } = utils.decode_cell(attribute(start, 'r'));
+      const cell = sheets[index]?.['!data']?.[r]?.[c];
+      if (cell) told.set(cell, look);
     }
-    return told;
-  });
+  }
+  return told;
 }

@@ -1,6 +1,6 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
 import { coloursOf } from './cell-colours';
-import { type CellLook, readCellLooks, STRUCK } from './cell-looks';
+import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-looks';
 import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
@@ -41,7 +41,7 @@ function dateText(value: number, format: string, date1904: boolean): string {
 }
 
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
-const exact = (value: number) => Number(value.toPrecision(15));
+const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
 
 /**
@@ -142,7 +142,7 @@ function commentsOf(sheet: WorkSheet): string[] {
 interface SheetSettings {
   isHidden: boolean;
   date1904: boolean;
-  looks?: Map<string, CellLook>;
+  looks: CellLooks;
   tellsColours: boolean;
 }
 
@@ -155,23 +155,23 @@ function sheetToMarkdown(
   sheet: WorkSheet,
   { isHidden, date1904, looks, tellsColours }: SheetSettings,
 ): string[] {
-  const rows: [name: string, cells: Map<number, string>][] = [];
+  const rows: [name: string, cells: string[]][] = [];
   const columns = new Set<number>();
   // The arrays have gaps, which forEach passes over.
   sheet['!data']?.forEach((cells, index) => {
-    const row = new Map<number, string>();
+    const row: string[] = [];
     cells?.forEach((cell, column) => {
-      const look = looks?.get(utils.encode_cell({ r: index, c: column }));
+      const look = looks.get(cell);
       const text = withLink(cellText(cell, date1904, look), cell.l?.Target);
       if (text === '') return;
-      row.set(column, look?.isStruck ? `~~${text}~~` : text);
+      row[column] = look?.isStruck ? `~~${text}~~` : text;
       columns.add(column);
     });
-    if (row.size > 0) rows.push([markHidden(utils.encode_row(index), sheet['!rows']?.[index]), row]);
+    if (row.length > 0) rows.push([markHidden(utils.encode_row(index), sheet['!rows']?.[index]), row]);
   });
   const order = [...columns].sort((a, b) => a - b);
   const header = order.map((column) => markHidden(utils.encode_col(column), sheet['!cols']?.[column]));
-  const lines = rows.map(([row, cells]) => [row, ...order.map((column) => cells.get(column))]);
+  const lines = rows.map(([row, cells]) => [row, ...order.map((column) => cells[column])]);
   // What stands in the first of merged cells holds for all: a holiday lasts as long as its cell is wide. Reports also
   // merge columns that hold nothing else.
   const merged = (sheet['!merges'] ?? []).filter(
@@ -210,12 +210,13 @@ export function workbookToMarkdown(bytes: Buffer): string {
     // Of these, only what is hidden and the colours are read.
     cellStyles: true,
   });
-  const looks = isPacked(bytes) ? readCellLooks(bytes) : [];
+  const sheets = SheetNames.map((name) => Sheets[name]);
+  const looks: CellLooks = isPacked(bytes) ? readCellLooks(bytes, sheets) : new Map();
   const sections = SheetNames.flatMap((name, index) =>
     sheetToMarkdown(name, Sheets[name] ?? {}, {
       isHidden: Boolean(Workbook?.Sheets?.[index]?.Hidden),
       date1904: Workbook?.WBProps?.date1904 === true,
-      looks: looks[index],
+      looks,
       tellsColours: !MISREAD_COLOURS.test(parts.get('xl/styles.xml') ?? ''),
     }),
   );
