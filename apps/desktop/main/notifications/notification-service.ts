@@ -1,4 +1,4 @@
-import { buildSessionRoute } from '@ostral/contract/routes/window-route';
+import { buildSessionRoute, extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
 import type { Host } from '@ostral/host/host';
 import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
@@ -12,19 +12,21 @@ export class NotificationService {
     private readonly host: Host,
     private readonly windowManager: Pick<
       WindowManager,
-      'focusFirstWindow' | 'getAllWindows' | 'getAllWindowsForWorkspace'
+      'focusFirstWindow' | 'getAllWindows' | 'getAllWindowsForWorkspace' | 'getRouteForWindow'
     >,
     private readonly contexts: Pick<WorkspaceContextController, 'openInWorkspace'>,
   ) {}
 
   /**
-   * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. At work in
-   * another chat, they would miss a reminder there.
+   * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. They would miss
+   * a reminder there, so of an automation's run they are told unless they look at that very run.
    */
   showSessionNotification({ session: { id, name, workspace, triggeredBy }, text }: UserNotice): void {
     if (!getSetting('notificationsEnabled')) return;
+    const isInSight = (windowId: number) =>
+      !triggeredBy || extractSessionIdFromRoute(this.windowManager.getRouteForWindow(windowId)) === id;
     const windows = this.windowManager.getAllWindowsForWorkspace(workspace.id);
-    if (!triggeredBy && windows.some((window) => window.isFocused())) return;
+    if (windows.some((window) => window.isFocused() && isInSight(window.id))) return;
     this.showNotification(name || 'New message', text || 'Ostral has replied', workspace.id, id);
     // The system's notification is silent, so that the sound is the same on every platform.
     this.windowManager.getAllWindows()[0]?.window.send('NOTIFICATION_SHOWN');

@@ -19,7 +19,7 @@ test('a click opens the session, in a new window when its workspace has none', (
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
 
-test('the user is told of a chat while they are not in its workspace, and of a reminder also there, with a sound, until they switch that off', () => {
+test("the user is told of a chat while they are not in its workspace, and of an automation's run unless they look at it, with a sound, until they switch that off", () => {
   setUpWorkspace();
   const workspace = getWorkspaces()[0]!;
   const { host, windowManager, contexts, open } = setUpWindows();
@@ -33,6 +33,8 @@ test('the user is told of a chat while they are not in its workspace, and of a r
   first.focus();
   notify('unheard');
   notify('A reminder', { automationId: 'a' });
+  windowManager.updateWindowRoute(first.id, '/sessions/s1');
+  notify('A question of the open run', { automationId: 'a' });
   first.blur();
   setSetting('notificationsEnabled', false);
   notify('4');
