@@ -112,7 +112,7 @@ test('a message that has waited takes along what the user has made of its files 
   for (const { ref } of sent) expect(app.model.turns.at(-1)?.raw).toContain(ref);
 });
 
-test('the agent hears that a picture was made smaller for it, and which files have changed since they were exchanged', async () => {
+test('the agent hears that a picture was made smaller for it, and which files have changed, or gone, since they were exchanged', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
   const [orders, photo, stock, scan] = ['Orders.csv', 'Mug.png', 'Stock.csv', 'Receipts.tif'].map((name) =>
@@ -156,6 +156,14 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   utimesSync(orders!, 0, 0);
   await app.restart();
   expect((await hears('And the old prices')).match(change)?.at(-1)).toContain('Orders.csv');
+
+  const gone = /handed over are no longer where they were: [^.]*Stock\.csv/g;
+  await fileClockPasses();
+  rmSync(stock!);
+  expect((await hears('Sort the stock by size')).match(gone)).toHaveLength(1);
+  app.model.script(toolUse('Bash', { command: 'true' }));
+  await hears('Look for it');
+  expect((await hears('Thanks')).match(gone)).toHaveLength(2);
 });
 
 test('a message is sent also after the last queued one was deleted just as its turn came', async () => {

@@ -1,15 +1,16 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { join, sep } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -33,8 +34,15 @@ interface KnownFile {
   modifiedAt?: number;
 }
 
-/** The user's own files that the agent got, read, wrote or handed over in a chat. */
-function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
+interface KnownFiles {
+  /** The user's own files that the agent got, read, wrote or handed over in a chat, by path. */
+  files: Map<string, KnownFile>;
+  /** Those among them that the user knows from a card or a link. */
+  handedOver: Set<string>;
+  lastCallAt: number;
+}
+
+function listKnownFiles(session: SessionInstance): KnownFiles {
   const sessionPath = getSessionPath(session.workspace.rootPath, session.id);
   const engineCwd = localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? sessionPath;
   const pathOf = ({ name, input }: ToolUseBlock): string => {
@@ -44,7 +52,7 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
     if (result)
       return result.variant === 'link'
         ? ''
-        : textOf(input.originalPath) || expandPath(result.filePath, sessionPath);
+        : (result.originalPath ?? expandPath(result.filePath, sessionPath));
     const path = FILE_TOOLS.has(name) ? textOf(input.file_path) || textOf(input.notebook_path) : '';
     return expandPath(path, engineCwd);
   };
@@ -56,6 +64,7 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
   };
 
   const files = new Map<string, KnownFile>();
+  const handedOver = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
     if (path) files.set(inOwnFolder(path), file);
   };
@@ -63,6 +72,7 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
   let lastCallAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
   const handOver = (path: string) => {
+    handedOver.add(inOwnFolder(path));
     if (lastCallAt > (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
   };
   for (const entry of session.entries) {
@@ -75,13 +85,17 @@ function listKnownFiles(session: SessionInstance): Map<string, KnownFile> {
       if (block.type === 'text' && entry.type === 'assistant')
         for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
           if (!isForeignPath(path, [engineCwd])) handOver(path);
-      if (block.type === 'tool_use') called.set(block.id, pathOf(block));
+      if (block.type === 'tool_use') {
+        const path = pathOf(block);
+        called.set(block.id, path);
+        if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
+      }
       if (block.type !== 'tool_result') continue;
       lastCallAt = since;
       if (!block.is_error) remember(called.get(block.tool_use_id), { since });
     }
   }
-  return files;
+  return { files, handedOver, lastCallAt };
 }
 
 /** Where the chat keeps what somebody else had written into a file before a call of the agent's. */
@@ -123,7 +137,9 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
   let isOver = false;
   async function look(): Promise<void> {
     // One by one: a share that is out of reach holds each look for long.
-    const latestFirst = [...listKnownFiles(session)].sort(([, one], [, other]) => other.since - one.since);
+    const latestFirst = [...listKnownFiles(session).files].sort(
+      ([, one], [, other]) => other.since - one.since,
+    );
     for (const [path, { since, modifiedAt }] of latestFirst) {
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
@@ -136,15 +152,46 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
   return changed;
 }
 
+export const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
+
+/** When the folder changed in which a file was. That of a folder that is gone, too, is the one above it. */
+async function folderChangedAt(path: string): Promise<number> {
+  const folder = dirname(path);
+  if (folder === path) return Date.now();
+  return (await stat(folder).catch(() => undefined))?.mtimeMs ?? folderChangedAt(folder);
+}
+
+/** Whatever went before the agent's latest call, it has heard of, or has taken away itself. */
+async function findGoneFiles(session: SessionInstance): Promise<string[]> {
+  const { files, handedOver, lastCallAt } = listKnownFiles(session);
+  const gone: string[] = [];
+  for (const path of handedOver)
+    if (files.has(path) && (await isGone(path)) && (await folderChangedAt(path)) > lastCallAt)
+      gone.push(path);
+  return gone;
+}
+
 /** The engine tells its agent only of changed texts that it has written itself. */
 export async function describeChangedFiles(session: SessionInstance): Promise<OstralContextBlock[]> {
   const changed = await findChangedFiles(session);
-  if (changed.length === 0) return [];
-  const files = changed.map(({ path, changedAt }) => {
+  const gone = (await askDisk(session, () => findGoneFiles(session), PATIENCE_MS)) ?? [];
+  const describe = (path: string, ...notes: string[]) => {
     const versions = formerVersionsFolder(session, path);
-    const former = existsSync(versions) ? `; former versions in ${quoteName(versions)}` : '';
-    return `${quoteName(path)} (now dated ${timeOfChange(changedAt)}${former})`;
-  });
-  const text = `The user, or you, changed these files after you last got, read, wrote or handed them over: ${files.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`;
-  return [createOstralContextBlock('changed_files', text)];
+    if (existsSync(versions)) notes.push(`former versions in ${quoteName(versions)}`);
+    return notes.length > 0 ? `${quoteName(path)} (${notes.join('; ')})` : quoteName(path);
+  };
+  const texts: string[] = [];
+  if (gone.length > 0)
+    texts.push(
+      `These files that you handed over are no longer where they were: ${gone.map((path) => describe(path)).join(', ')}. The user may have deleted, moved or renamed them, or their disk may not be connected. Do not make one anew unless they want it back.`,
+    );
+  if (changed.length > 0) {
+    const files = changed.map(({ path, changedAt }) =>
+      describe(path, `now dated ${timeOfChange(changedAt)}`),
+    );
+    texts.push(
+      `The user, or you, changed these files after you last got, read, wrote or handed them over: ${files.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`,
+    );
+  }
+  return texts.length > 0 ? [createOstralContextBlock('changed_files', texts.join('\n'))] : [];
 }

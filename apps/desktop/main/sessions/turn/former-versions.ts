@@ -2,13 +2,12 @@ import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
-import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard } from '@ostral/shared/agent/hooks/file-guard';
 import { renameFile } from '@ostral/shared/files/rename-file';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SessionInstance } from '../session-instance';
-import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder } from './changed-files';
+import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder, isGone } from './changed-files';
 
 /** Of all copies of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -56,8 +55,6 @@ async function isWrittenOver(path: string, copy: string): Promise<boolean> {
   const [now, before] = await Promise.all([readFile(path), readFile(copy)]);
   return !now.subarray(0, before.length).equals(before);
 }
-
-const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
 
 /** During any other, such as a question to the user, a change may well be theirs. */
 const WRITING_TOOLS = new Set(['Bash', 'Write', 'Edit', 'NotebookEdit']);
