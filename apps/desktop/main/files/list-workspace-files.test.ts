@@ -67,6 +67,7 @@ test('lists attachments, deliverables and work results once each, newest first',
       ['Edit', { file_path: './downloads/report.pdf' }],
       ['Write', { file_path: '/work/refused.csv' }, REFUSAL],
       [PRESENT, { filePath: '/work/missing.csv' }, REFUSAL],
+      [PRESENT, { filePath: 'downloads/plan-2.pdf', originalPath: '/clients/berg/plan.pdf' }],
     ],
     { isArchived: true, entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } } },
   );
@@ -75,6 +76,7 @@ test('lists attachments, deliverables and work results once each, newest first',
   putSession(root, 'run', [['Write', { file_path: '/work/closing.csv' }]], run);
 
   expect(await listWorkspaceFiles(root)).toMatchObject([
+    { name: 'plan.pdf', originalPath: '/clients/berg/plan.pdf', sessionRef: 'downloads/plan-2.pdf' },
     { id: 's1:work_result_link:t5', name: 'example.com' },
     { name: 'Report', sessionRef: 'downloads/report.pdf', storedPath: report, attachmentType: 'pdf' },
     { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },

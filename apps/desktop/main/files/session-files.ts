@@ -120,8 +120,8 @@ function buildWorkResultFile(
     ...common,
     ...file,
     id: `${sessionId}:work_result_file:${call.id}`,
-    name: title ?? file.name,
-    ...(sessionRef && { sessionRef }),
+    name: title ?? basename(result.originalPath ?? file.name),
+    ...withoutUndefined({ originalPath: result.originalPath, sessionRef }),
   };
 }
 
@@ -161,15 +161,12 @@ function collectPictures(entries: readonly SessionEntry[], { sessionId, stamp }:
 
 function collectAgentFiles(entries: readonly SessionEntry[], source: Source): SessionFile[] {
   const presented: SessionFile[] = [];
-  /** Of what was presented by a copy. */
-  const originals: string[] = [];
   const written = new Map<string, SessionFile>();
   const failed = failedCallIds(entries);
   for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
     if (failed.has(call.id)) continue;
     const result = parseWorkResultToolCall(call.name, call.input);
     if (result) presented.push(buildWorkResultFile(result, call, source));
-    if (result) originals.push(textOf(call.input.originalPath));
     const writtenPath = pickWrittenFilePath(call);
     const path = writtenPath && expandPath(writtenPath, source.engineCwd);
     if (path)
@@ -179,10 +176,9 @@ function collectAgentFiles(entries: readonly SessionEntry[], source: Source): Se
         attachedAt: call.time,
       });
   }
-  const declared = new Set([
-    ...presented.flatMap(({ sessionRef, storedPath }) => [sessionRef, storedPath]),
-    ...originals,
-  ]);
+  const declared = new Set(
+    presented.flatMap(({ sessionRef, storedPath, originalPath }) => [sessionRef, storedPath, originalPath]),
+  );
   const others = [...written.values(), ...collectPictures(entries, source)];
   return [...presented, ...others.filter(({ storedPath }) => !declared.has(storedPath))];
 }

@@ -1,4 +1,3 @@
-import { textOf } from '@ostral/core/json/loose-values';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
@@ -20,8 +19,7 @@ function filesOf(entry: SessionEntry): { ref?: string; originalPath?: string }[]
   if (entry.type === 'user') return entry.ostral?.attachments ?? [];
   return blocksOf(entry).flatMap((block) => {
     const result = block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input);
-    if (!result || result.variant === 'link') return [];
-    return { ref: result.filePath, originalPath: textOf(block.input.originalPath) };
+    return result && result.variant === 'file' ? { ...result, ref: result.filePath } : [];
   });
 }
 

@@ -4,7 +4,7 @@ import { getUserErrorMessage } from '../bridge-client/errors';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { usePlatformActionsContext } from '../platform/platform-actions';
 import { appToast } from '../ui/app-toast';
-import { isLink, sessionLabel } from './file-record';
+import { isLink, ownPath, sessionLabel } from './file-record';
 
 /** What can be done with one record. A link can only be opened. */
 export interface FileGestures {
@@ -44,7 +44,7 @@ export function fileButtonProps(
   { open, reveal, startDrag }: FileGestures,
 ): ComponentProps<'button'> {
   return {
-    title: `${file.name} · ${sessionLabel(file)}`,
+    title: `${ownPath(file) || file.name} · ${sessionLabel(file)}`,
     draggable: startDrag !== undefined,
     onClick: open,
     onContextMenu(event) {

@@ -15,6 +15,11 @@ export function openChatLabel(file: WorkspaceFileItem): string {
   return `Open chat "${sessionLabel(file)}"`;
 }
 
+/** Empty for a file that only the chat's folder has. */
+export function ownPath({ originalPath, sessionRef, storedPath }: WorkspaceFileItem): string {
+  return originalPath ?? ((!sessionRef && storedPath) || '');
+}
+
 /** The name is the last resort, because that of a presented file is a title. */
 export function fileExtension({ sessionRef, storedPath, name }: WorkspaceFileItem): string {
   return getFileExtension(sessionRef ?? storedPath ?? name);

@@ -5,7 +5,7 @@ import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
-import { fileMetaText, isLink, openChatLabel } from './file-record';
+import { fileMetaText, isLink, openChatLabel, ownPath } from './file-record';
 import { FileTile } from './file-tile';
 
 interface SessionFileRowProps {
@@ -26,10 +26,7 @@ export function SessionFileRow({
   const buttonSize = large ? 'md' : 'sm';
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
-  const folder = useFolderLabel(
-    file.originalPath || (!file.sessionRef && file.storedPath) || '',
-    file.sessionId,
-  );
+  const folder = useFolderLabel(ownPath(file));
   const meta = fileMetaText(file, showRelativeTime);
   // A compact row is often narrow, and its name needs the width.
   const details = [folder, !large && meta, file.summary].filter(Boolean).join(' · ');

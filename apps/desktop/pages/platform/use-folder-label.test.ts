@@ -9,10 +9,10 @@ test.each([
   ['/home/eva', '/Volumes/Office/Report.xlsx', 'Volumes/Office'],
   ['C:\\Users\\eva', 'C:\\Users\\eva\\Clients\\Berg\\2026-11\\Report.xlsx', 'Berg\\2026-11'],
   ['C:\\Users\\eva', '\\\\server\\staff\\Berg\\Report.xlsx', 'staff\\Berg'],
-  // The chat's own folder.
-  ['/home/eva', '/home/eva/.ostral/sessions/chat/data/Report.xlsx', ''],
+  // A chat's folder.
+  ['/home/eva', '/home/eva/.ostral/workspaces/work/sessions/chat/data/Report.xlsx', ''],
   ['/home/eva', 'downloads/Report.xlsx', ''],
 ])('with the home %s, the place of %s is "%s"', (homeDir, path, label) => {
   useDataStore.setState({ homeDir });
-  expect(renderHook(() => useFolderLabel(path, 'chat')).result.current).toBe(label);
+  expect(renderHook(() => useFolderLabel(path)).result.current).toBe(label);
 });

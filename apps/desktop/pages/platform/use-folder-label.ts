@@ -1,15 +1,18 @@
 import { useHomeDir } from '../stores/data/data-hooks';
 
+const CHAT_FOLDER = /[\\/]workspaces[\\/].+[\\/]sessions[\\/]/;
+
 /**
- * The folders nearest to a file, such as "Berg Ltd/2026-11", which tell it from others of its name. Empty for one in the
- * chat's own folder, whose name says nothing.
+ * The folders nearest to a file, such as "Berg Ltd/2026-11", which tell it from others of its name. Wherever a file is
+ * named, they stand behind the name, and whoever points at it reads the whole path. Empty for one in a chat's folder, whose
+ * name says nothing.
  */
-export function useFolderLabel(path: string, sessionId?: string): string {
+export function useFolderLabel(path: string): string {
   const homeDir = useHomeDir();
   const separator = /^(?:[a-z]:|\\\\)/i.test(path) ? '\\' : '/';
   const isAbsolute = separator === '\\' || path.startsWith('/');
+  if (!isAbsolute || CHAT_FOLDER.test(path)) return '';
   const isInHome = homeDir && path.startsWith(homeDir + separator);
   const folders = (isInHome ? path.slice(homeDir.length) : path).split(/[\\/]/).slice(0, -1).filter(Boolean);
-  if (!isAbsolute || (sessionId && folders.includes(sessionId))) return '';
   return folders.slice(-2).join(separator);
 }

@@ -13,7 +13,7 @@ export interface WorkspaceFileItem {
   size?: number;
   /** Absent for links. */
   storedPath?: string;
-  /** Where the user's own file is, of which an attached one is a copy. */
+  /** Where the user's own file is, of which the session has a copy. */
   originalPath?: string;
   sessionRef?: SessionFileRef;
   /** The markdown version of an attached document. */

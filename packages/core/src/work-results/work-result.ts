@@ -6,7 +6,12 @@ export const PRESENT_WORK_RESULT_TOOL_NAME = 'present_work_result';
 
 /** A finished deliverable. `filePath` is absolute, or a session file reference when the file lies in the session. */
 export type WorkResultArtifact = (
-  | { variant: 'file'; filePath: string }
+  | {
+      variant: 'file';
+      filePath: string;
+      /** Where the user's own file is, of which the session has a copy. */
+      originalPath?: string;
+    }
   | { variant: 'link'; url: string }
 ) & {
   title?: string;
@@ -27,10 +32,15 @@ export function parseWorkResultToolCall(
   input: unknown,
 ): WorkResultArtifact | null {
   if (!matchesWorkResultToolName(toolName) || !isRecord(input)) return null;
-  const [filePath, url, title, summary] = [input.filePath, input.url, input.title, input.summary].map(
-    trimmedText,
-  );
+  const [filePath, originalPath, url, title, summary] = [
+    input.filePath,
+    input.originalPath,
+    input.url,
+    input.title,
+    input.summary,
+  ].map(trimmedText);
   const labels = { ...(title && { title }), ...(summary && { summary }) };
-  if (filePath) return url ? null : { variant: 'file', filePath, ...labels };
+  if (filePath)
+    return url ? null : { variant: 'file', filePath, ...(originalPath && { originalPath }), ...labels };
   return url && isLikelyHttpUrl(url) ? { variant: 'link', url, ...labels } : null;
 }

@@ -11,53 +11,56 @@ import type { CardAttachments } from './use-card-attachments';
 const CHIP = 'flex min-h-6.5 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
 
 /** Tells one pupil's "Essay.docx" from another's before it goes to somebody's parents. */
-function SourceFolder({
-  attachmentId,
+function AttachmentButton({
+  chip: { ref, sizeLabel },
   findAttachment,
-  sessionId,
-}: Pick<CardAttachments, 'findAttachment' | 'sessionId'> & { attachmentId: string }) {
+  onOpenAttachment,
+}: Pick<CardAttachments, 'findAttachment' | 'onOpenAttachment'> & {
+  chip: CardAttachments['chips'][number];
+}) {
   const [path, setPath] = useState('');
   const latestFind = useLatest(findAttachment);
   useEffect(() => {
-    latestFind.current(attachmentId).then(
+    latestFind.current(ref.id).then(
       (found = '') => setPath(found),
       () => {},
     );
-  }, [attachmentId, latestFind]);
-  const folder = useFolderLabel(path, sessionId);
-  return folder && <span className="wrap-anywhere text-muted-foreground">{folder}</span>;
+  }, [ref.id, latestFind]);
+  const folder = useFolderLabel(path);
+  return (
+    <button
+      type="button"
+      title={`Open ${path || ref.filename}`}
+      className="focus-ring flex items-center gap-1.5 rounded-md text-left"
+      onClick={() => onOpenAttachment(ref)}
+    >
+      <Paperclip className="size-3 shrink-0 text-muted-foreground" />
+      <span className="wrap-anywhere py-1">{ref.filename}</span>
+      {folder && <span className="wrap-anywhere text-muted-foreground">{folder}</span>}
+      <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
+    </button>
+  );
 }
 
 export function CardAttachmentChips({
   chips,
   uploadingCount,
   findAttachment,
-  sessionId,
   onOpenAttachment,
   onRemoveAttachment,
 }: CardAttachments) {
   if (chips.length === 0 && uploadingCount === 0) return null;
   return (
     <ul aria-label="Attachments" className="flex flex-wrap gap-1.5 px-3 pb-3">
-      {chips.map(({ ref, sizeLabel, removable }) => (
-        <li key={ref.id} className={cn(CHIP, 'group/chip relative')}>
-          <button
-            type="button"
-            title={`Open ${ref.filename}`}
-            className="focus-ring flex items-center gap-1.5 rounded-md text-left"
-            onClick={() => onOpenAttachment(ref)}
-          >
-            <Paperclip className="size-3 shrink-0 text-muted-foreground" />
-            <span className="wrap-anywhere py-1">{ref.filename}</span>
-            <SourceFolder attachmentId={ref.id} findAttachment={findAttachment} sessionId={sessionId} />
-            <span className="shrink-0 text-muted-foreground">{sizeLabel}</span>
-          </button>
-          {removable && (
+      {chips.map((chip) => (
+        <li key={chip.ref.id} className={cn(CHIP, 'group/chip relative')}>
+          <AttachmentButton chip={chip} findAttachment={findAttachment} onOpenAttachment={onOpenAttachment} />
+          {chip.removable && (
             <button
               type="button"
-              aria-label={`Remove ${ref.filename}`}
+              aria-label={`Remove ${chip.ref.filename}`}
               className="focus-ring absolute inset-y-0 right-0 flex w-6.5 items-center justify-center rounded-md bg-foreground-10 opacity-0 transition-opacity focus-visible:opacity-100 group-hover/chip:opacity-100"
-              onClick={() => onRemoveAttachment(ref)}
+              onClick={() => onRemoveAttachment(chip.ref)}
             >
               <X className="size-3" />
             </button>

@@ -88,7 +88,6 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     (await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId })).path;
 
   return {
-    sessionId: card.sessionId ?? undefined,
     enabled: Boolean(limits),
     attachments,
     chips: attachments.map((ref) => ({

@@ -1,11 +1,8 @@
 import { thumbnailUrl } from '@ostral/contract/thumbnail-url';
 import type { AttachmentPresentation } from '@ostral/core/transcript/user-presentation';
 import { useState } from 'react';
-import {
-  AttachmentTypeIcon,
-  attachmentKindLabel,
-  isImageAttachment,
-} from '../../composer/attachments/attachment-kind';
+import { AttachmentTypeIcon, isImageAttachment } from '../../composer/attachments/attachment-kind';
+import { AttachmentLabel } from '../../composer/attachments/attachment-label';
 import { useReturnedAt } from '../../platform/use-returned-at';
 import { cn } from '../../ui/cn';
 
@@ -47,12 +44,7 @@ export function AttachmentTile({
           />
         )}
       </span>
-      {!isImage && (
-        <span className="max-w-30">
-          <span className="wrap-anywhere line-clamp-2 font-medium text-xs">{name}</span>
-          <span className="text-2xs text-muted-foreground">{attachmentKindLabel(attachment)}</span>
-        </span>
-      )}
+      {!isImage && <AttachmentLabel attachment={attachment} path={originalPath} />}
     </button>
   );
 }

@@ -1,7 +1,7 @@
 import { getFileExtension, SPREADSHEET_EXTENSIONS } from '@ostral/core/files/file-extensions';
 import { FileImage, FileSpreadsheet, FileText, Presentation } from 'lucide-react';
 
-interface AttachmentKind {
+export interface AttachmentKind {
   type: string;
   mimeType: string;
   name: string;

@@ -29,5 +29,6 @@ test('files of the same name are told apart by where they lie', () => {
     (path) => ({ type: 'pdf', path, name: 'CV.pdf', mimeType: '', size: 1 }) as const,
   );
   render(<AttachmentStrip attachments={attachments} onRemove={() => {}} loadingCount={0} />);
-  expect(screen.getAllByText('CV.pdf').map(({ title }) => title)).toEqual(places);
+  const tiles = places.map((path) => screen.getByTitle(path).textContent);
+  expect(tiles).toEqual(['CV.pdfPDF · C:\\Ada', 'CV.pdfPDF · C:\\Bo']);
 });

@@ -3,7 +3,8 @@ import { X } from 'lucide-react';
 import { memo, useState } from 'react';
 import { useFileThumbnail } from '../../platform/use-file-thumbnail';
 import { Spinner } from '../../ui/spinner';
-import { AttachmentTypeIcon, attachmentKindLabel, isImageAttachment } from './attachment-kind';
+import { AttachmentTypeIcon, isImageAttachment } from './attachment-kind';
+import { AttachmentLabel } from './attachment-label';
 
 const TILE =
   'flex size-16 shrink-0 items-center justify-center overflow-hidden rounded-lg bg-foreground/4 text-muted-foreground';
@@ -42,11 +43,13 @@ function ImageTile({ attachment }: { attachment: FileAttachment }) {
   );
 }
 
-/** Applicants all send a "CV.pdf", which only its folder tells from the others. */
 function FileChip({ attachment }: { attachment: FileAttachment }) {
   const thumbnail = thumbnailOf(attachment);
   return (
-    <div className="flex h-16 items-center gap-2.5 rounded-lg bg-foreground/4 pr-3 pl-2">
+    <div
+      title={attachment.path}
+      className="flex h-16 items-center gap-2.5 rounded-lg bg-foreground/4 pr-3 pl-2"
+    >
       <div className="flex h-12 w-9 shrink-0 items-center justify-center overflow-hidden rounded-md bg-background shadow-minimal">
         {thumbnail ? (
           <img src={thumbnail} alt="" className="size-full object-cover object-top" />
@@ -54,12 +57,7 @@ function FileChip({ attachment }: { attachment: FileAttachment }) {
           <AttachmentTypeIcon attachment={attachment} className="size-4 text-muted-foreground" />
         )}
       </div>
-      <div className="max-w-30">
-        <p title={attachment.path} className="line-clamp-2 break-all font-medium text-xs">
-          {attachment.name}
-        </p>
-        <p className="text-2xs text-muted-foreground">{attachmentKindLabel(attachment)}</p>
-      </div>
+      <AttachmentLabel attachment={attachment} path={attachment.path} />
     </div>
   );
 }

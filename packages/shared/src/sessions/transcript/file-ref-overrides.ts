@@ -1,4 +1,3 @@
-import { optionalString } from '@ostral/core/json/loose-values';
 import type { ContentBlock, ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -17,9 +16,9 @@ interface SessionFileRefOverride {
   originalPath?: string;
 }
 
-function workResultFilePath(block: ToolUseBlock): string | undefined {
+function presentedFile(block: ToolUseBlock) {
   const result = parseWorkResultToolCall(block.name, block.input);
-  return result?.variant === 'file' ? result.filePath : undefined;
+  return result?.variant === 'file' ? result : undefined;
 }
 
 export function buildSessionFileRefOverrides(
@@ -30,8 +29,7 @@ export function buildSessionFileRefOverrides(
     if (entry.type !== 'assistant') continue;
     for (const block of blocksOf(entry)) {
       if (block.type !== 'tool_use' || typeof block.id !== 'string') continue;
-      const ref = workResultFilePath(block);
-      const originalPath = optionalString(block.input.originalPath);
+      const { filePath: ref, originalPath } = presentedFile(block) ?? {};
       if (ref && isSessionFileRef(ref)) overrides[block.id] = { ref, ...(originalPath && { originalPath }) };
     }
   }
@@ -41,7 +39,7 @@ export function buildSessionFileRefOverrides(
 function overrideBlock(block: ContentBlock, overrides: SessionFileRefOverrides): ContentBlock {
   if (block?.type !== 'tool_use') return block;
   const { ref: filePath, ...source } = overrides[block.id] ?? {};
-  const shown = filePath && workResultFilePath(block);
+  const shown = filePath && presentedFile(block)?.filePath;
   return shown && shown !== filePath ? { ...block, input: { ...block.input, ...source, filePath } } : block;
 }
 

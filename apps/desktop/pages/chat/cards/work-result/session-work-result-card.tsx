@@ -17,7 +17,6 @@ export function SessionWorkResultCard({
   return (
     <WorkResultCard
       artifact={artifact}
-      sessionId={sessionId}
       actions={sessionId ? withSessionFileActions(actions, sessionId) : actions}
     />
   );

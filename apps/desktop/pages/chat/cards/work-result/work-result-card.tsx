@@ -12,6 +12,8 @@ import { describeFileType } from './describe-file-type';
 interface WorkResultCardLayoutProps {
   icon: ReactNode;
   title: string;
+  /** The path or the address. */
+  place: string;
   subtitle: string;
   summary?: string;
   secondaryAction: ReactNode;
@@ -21,6 +23,7 @@ interface WorkResultCardLayoutProps {
 function WorkResultCardLayout({
   icon,
   title,
+  place,
   subtitle,
   summary,
   secondaryAction,
@@ -33,7 +36,9 @@ function WorkResultCardLayout({
     >
       <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-muted *:size-5">{icon}</span>
       <div className="min-w-0 flex-1">
-        <p className="truncate font-medium text-base">{title}</p>
+        <p title={place} className="truncate font-medium text-base">
+          {title}
+        </p>
         <p className="truncate text-muted-foreground text-xs" title={summary}>
           {summary ? `${subtitle} · ${summary}` : subtitle}
         </p>
@@ -52,17 +57,16 @@ function WorkResultCardLayout({
 
 interface WorkResultCardProps {
   artifact: WorkResultArtifact;
-  sessionId?: string;
   actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl'>;
 }
 
 /** A finished deliverable: a file or a link. */
 export function WorkResultCard({
   artifact,
-  sessionId,
   actions: { onOpenFile, onRevealInFinder, onOpenUrl },
 }: WorkResultCardProps) {
-  const folder = useFolderLabel(artifact.variant === 'file' ? artifact.filePath : '', sessionId);
+  const path = artifact.variant === 'file' ? (artifact.originalPath ?? artifact.filePath) : '';
+  const folder = useFolderLabel(path);
   const title = artifact.title?.trim();
   if (artifact.variant === 'link') {
     const { url, summary } = artifact;
@@ -70,6 +74,7 @@ export function WorkResultCard({
       <WorkResultCardLayout
         icon={<Globe className="text-muted-foreground" />}
         title={title || url}
+        place={url}
         subtitle={recognizeWorkResultLink(url).serviceLabel}
         summary={summary}
         secondaryAction={<CopyButton content={url} title="Copy link" />}
@@ -82,7 +87,8 @@ export function WorkResultCard({
   return (
     <WorkResultCardLayout
       icon={<Icon className={colorClass} />}
-      title={title || filePath.replace(/^.*[\\/]/, '')}
+      title={title || path.replace(/^.*[\\/]/, '')}
+      place={path}
       subtitle={folder ? `${label} · ${folder}` : label}
       summary={summary}
       secondaryAction={
