@@ -14,6 +14,16 @@ type MoneyFormat = Pick<DataTableColumn, 'currency' | 'hasCents'>;
 const LOCALE_NUMBER = new Intl.NumberFormat();
 const SMALL_NUMBER = new Intl.NumberFormat(undefined, { maximumSignificantDigits: 3 });
 
+const formats = new Map<string, Intl.NumberFormat>();
+
+/** To make one takes far longer than to use it, and a downloaded table may have 100,000 amounts. */
+function numberFormat(options: Intl.NumberFormatOptions): Intl.NumberFormat {
+  const key = JSON.stringify(options);
+  const format = formats.get(key) ?? new Intl.NumberFormat(undefined, options);
+  formats.set(key, format);
+  return format;
+}
+
 /** With three decimals at most, a rate of 0.0004 would read as 0. */
 export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
@@ -28,9 +38,7 @@ function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: Mo
   const size = Math.abs(Number(amount));
   const smallDigits = size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
   const maximumFractionDigits = isWhole && !hasCents ? 0 : smallDigits;
-  return new Intl.NumberFormat(undefined, { style: 'currency', currency, maximumFractionDigits }).format(
-    amount,
-  );
+  return numberFormat({ style: 'currency', currency, maximumFractionDigits }).format(amount);
 }
 
 /** What stands before an amount in English, such as "$" or "CHF ". */
@@ -54,7 +62,7 @@ export function percentText(fraction: number): string {
   const percent = fraction * 100;
   const decimals = percent === 0 ? 1 : Math.min(20, Math.max(1, -Math.floor(Math.log10(Math.abs(percent)))));
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals, useGrouping: false };
-  return `${percent.toLocaleString(undefined, digits)}%`;
+  return `${numberFormat(digits).format(percent)}%`;
 }
 
 function formatPercent(fraction: number): CellDisplay {

@@ -26,7 +26,12 @@ type ToolCall = ReturnType<ReturnType<typeof toolCallsOf>>[number];
 /** What stands on the card of a finished file, a draft or a question. */
 function cardTexts({ toolUse: { name, input }, result }: ToolCall): (string | undefined)[] {
   const work = parseWorkResultToolCall(name, input);
-  if (work) return [work.variant === 'file' ? basename(work.filePath) : work.url, work.title, work.summary];
+  if (work)
+    return [
+      work.variant === 'file' ? basename(work.originalPath ?? work.filePath) : work.url,
+      work.title,
+      work.summary,
+    ];
 
   const tool = parseQualifiedToolName(name)?.toolSlug ?? name;
   if (DRAFT_TOOLS.includes(tool) && isRecord(input.params)) {
