@@ -32,9 +32,10 @@ export function bucketWidths(range: number): number[] {
 /** Writes a multiple of `width` so that it cannot be taken for its neighbour. */
 function formatBound(value: number, width: number): string {
   const [size, suffix] = MAGNITUDES.find(([size]) => Math.abs(value) >= size) ?? [];
-  if (size && Number.isInteger(exact((value / size) * 10))) return `${exact(value / size)}${suffix}`;
+  if (size && Number.isInteger(exact((value / size) * 10)))
+    return `${exact(value / size).toLocaleString()}${suffix}`;
   const places = Math.min(20, Math.max(0, -Math.floor(Math.log10(width))));
-  return value.toLocaleString('en-US', { minimumFractionDigits: places, maximumFractionDigits: places });
+  return value.toLocaleString(undefined, { minimumFractionDigits: places, maximumFractionDigits: places });
 }
 
 function withUnit(
@@ -47,10 +48,7 @@ function withUnit(
 }
 
 export function formatBucketWidth(width: number, unit: Unit): string {
-  return withUnit(unit, width, (shown) => {
-    if (shown >= 1) return formatBound(shown, 1);
-    return shown >= 0.01 ? shown.toFixed(2) : String(shown);
-  });
+  return withUnit(unit, width, (shown) => formatBound(shown, shown >= 1 ? 1 : Math.min(shown, 0.01)));
 }
 
 /** The bounds of the bucket that holds `value`, such as "$1K–$1.5K". */
