@@ -23,19 +23,25 @@ test('a task whose chat is missing is run again, but not while the chats are sti
 });
 
 test("what is typed in a task's row is the draft of its chat, also when the chat begins later or refuses it", async () => {
-  const { sent } = installMainProcess({ 'session.sendMessage': () => Promise.reject(new Error('offline')) });
+  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  const { sent } = installMainProcess(
+    { 'session.sendMessage': () => Promise.reject(new Error('offline')) },
+    { storeAttachment: async () => ({ ...file, id: 'f', storedPath: '/a.txt' }) },
+  );
   const task = taskRecord('hall');
   const { rerender } = render(<TaskComposer task={task} onClose={() => {}} />);
   const field = () => screen.getByRole<HTMLTextAreaElement>('textbox');
   fireEvent.change(field(), { target: { value: 'For forty' } });
   rerender(<TaskComposer task={task} sessionId="chat" onClose={() => {}} />);
   expect(field().value).toBe('For forty');
+  act(() => sessionStore.setAttachments('chat', [file]));
   await act(async () => {
     fireEvent.keyDown(field(), { key: 'Enter' });
     await settle();
   });
   expect(field().value).toBe('For forty');
+  screen.getByText('1 file');
   act(() => sessionStore.setInput('chat', 'For fifty'));
   expect(field().value).toBe('For fifty');
-  expect(sent('session.sendMessage')).toHaveLength(1);
+  expect(sent('session.sendMessage')).toMatchObject([{ storedAttachments: [{ name: 'a.txt' }] }]);
 });

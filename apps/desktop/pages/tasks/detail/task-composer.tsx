@@ -1,7 +1,8 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { countOf } from '@ostral/core/text/count-of';
 import { ArrowUp, Play } from 'lucide-react';
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useState } from 'react';
-import { useSessionStore } from '../../stores/session/session-state';
+import { EMPTY_DRAFT, useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
 import { ownsEscape } from '../../ui/owns-escape';
@@ -16,11 +17,11 @@ interface TaskComposerProps {
   onClose: () => void;
 }
 
-/** What is typed for a chat is its draft, also in the row of its task. Until there is one, the task has a draft. */
+/** What is typed for a chat is its draft, also in the row of its task, and goes with the files on it. Until there is one, the task has a draft. */
 export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   const instruction = useSessionStore((state) => state.drafts.get(task.id)?.input ?? '');
-  const chatDraft = useSessionStore((state) => state.drafts.get(sessionId ?? '')?.input ?? '');
-  const text = sessionId ? chatDraft : instruction;
+  const { input, attachments } = useSessionStore((state) => state.drafts.get(sessionId ?? '')) ?? EMPTY_DRAFT;
+  const text = sessionId ? input : instruction;
   const [isStarting, setStarting] = useState(false);
   const message = text.trim();
   // Until the chats are listed, a task that has one looks as if it were deleted, and would be run again.
@@ -48,10 +49,11 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
     event.preventDefault();
     if (!canSubmit) return;
     sessionStore.setInput(draftId, '');
+    sessionStore.setAttachments(draftId);
     const isTaken = await (sessionId
-      ? sessionStore.sendMessage(sessionId, message, { priority: 'now' })
+      ? sessionStore.sendMessage(sessionId, message, { priority: 'now', attachments })
       : start());
-    if (!isTaken) sessionStore.returnToDraft(draftId, text);
+    if (!isTaken) sessionStore.returnToDraft(draftId, text, attachments);
   }
 
   function handleKey(event: KeyboardEvent): void {
@@ -79,6 +81,14 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
         onChange={(event) => sessionStore.setInput(draftId, event.target.value)}
         onKeyDown={handleKey}
       />
+      {attachments.length > 0 && (
+        <span
+          title={attachments.map(({ name }) => name).join(', ')}
+          className="py-1 text-muted-foreground text-xs leading-5"
+        >
+          {countOf(attachments.length, 'file')}
+        </span>
+      )}
       <Button
         type="submit"
         size="icon"
