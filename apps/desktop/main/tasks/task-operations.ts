@@ -7,7 +7,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import type { BackendAnswer } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
-import { keepUserUpdates } from './user-updates-block';
+import { keepUserText } from './user-updates-block';
 
 export type TaskServiceResult<Data> =
   { ok: true; data: Data } | { ok: false; message: string; code?: string };
@@ -69,7 +69,7 @@ export class TaskOperations {
     let { description } = patch;
     if (description) {
       const current = await taskApi.fetchTask(id);
-      if (current.kind === 'data') description = keepUserUpdates(current.data.description, description);
+      if (current.kind === 'data') description = keepUserText(current.data, description);
     }
     return this.settle(taskRunner.update(id, { ...patch, description }), {
       action: 'update task',

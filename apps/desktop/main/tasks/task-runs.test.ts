@@ -84,6 +84,18 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   );
 });
 
+test('a task that was too long for its title keeps its whole text when an agent describes it anew', async () => {
+  const app = await startTasks();
+  const typed = `Menu: ${'four vegan, '.repeat(20)}and no nuts`;
+  const task = await app.addTask(typed.slice(0, 160).trimEnd(), { description: typed });
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId: app.workspaceId, sessionId: 'other' });
+  for (const news of ['Due on Friday.', 'Due on Monday.', `${typed}\n\nDue today.`]) {
+    await tools.call('update_task', { id: task.id, description: news });
+    const description = news.startsWith(typed) ? news : `${typed}\n\n${news}`;
+    expect(await app.taskOf(task.id)).toMatchObject({ description });
+  }
+});
+
 test.each(['attach', 'send'])(
   'a start whose %s fails leaves the task as it was, and no session',
   async (step) => {

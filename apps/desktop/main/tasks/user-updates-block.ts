@@ -1,4 +1,5 @@
-import { MAX_TASK_DESCRIPTION_CHARS } from '@ostral/core/tasks/task-input';
+import type { TodoTask } from '@ostral/core/tasks/task';
+import { MAX_TASK_DESCRIPTION_CHARS, MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
 import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 
 const START_MARKER = '<!-- ostral:task-user-updates -->';
@@ -59,10 +60,21 @@ function renderWithinLimit(parts: DescriptionParts): string | undefined {
   return undefined;
 }
 
-/** A new description with the user's updates of the one that it replaces, whose writer may not have read them. */
-export function keepUserUpdates(replaced: string | null, description: string): string {
-  const { updateLines } = extractManagedBlock(replaced ?? '');
-  return renderWithinLimit({ ...extractManagedBlock(description), updateLines }) ?? description;
+/** A text that was typed as the task and had no room in the title, which then is only its beginning. */
+function typedText(title: string, description: string): string {
+  const [line = ''] = description.split('\n', 1);
+  return line.length > title.length && line.slice(0, MAX_TASK_TITLE_CHARS).trimEnd() === title ? line : '';
+}
+
+/** A new description with what the user has written in the one that it replaces, which its writer may not have read. */
+export function keepUserText(
+  { title, description: replaced }: Pick<TodoTask, 'title' | 'description'>,
+  description: string,
+): string {
+  const { prefix, updateLines } = extractManagedBlock(replaced ?? '');
+  const typed = typedText(title, prefix);
+  const text = description.includes(typed) ? description : `${typed}\n\n${description}`;
+  return renderWithinLimit({ ...extractManagedBlock(text), updateLines }) ?? text;
 }
 
 /**

@@ -182,7 +182,7 @@ export function createUpdateTaskTool(context: TasksServerContext, deps: TaskTool
       description: taskFields.description
         .optional()
         .describe(
-          'The new free-form context. It replaces the old, so repeat what still holds. The block of user updates stays.',
+          'The new free-form context. It replaces the old, so repeat what still holds. What the user has written stays.',
         ),
       status: z
         .literal('done')
