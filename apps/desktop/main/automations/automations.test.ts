@@ -369,14 +369,19 @@ test('a run is told when it was due, and what the earlier ones have left', async
   const oldest = await run(1);
   app.model.script('Anna waits until noon.');
   const latest = await run(2);
+  // The user sends its draft, and nobody replies.
   app.model.script('Nothing new.');
-  const quiet = await run(3);
+  const card = { cardId: 'card', actionKind: 'email', resolution: 'executed' } as const;
+  await app.manager.dispatchSystemEvent({ ...card, sessionId: latest, wakesAgent: true });
+  await app.settled(3);
+  app.model.script('Nothing new.');
+  const quiet = await run(4);
   const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
-  const failed = await run(4);
+  const failed = await run(5);
   accept();
   await service.tick(at('10:30'));
   await service.tick(at('13:00'));
-  await app.settled(5);
+  await app.settled(6);
   const byHand = app.model.turns[0]?.raw;
   expect(byHand).not.toContain('Earlier runs');
   // It would use up a reminder that is to run once.

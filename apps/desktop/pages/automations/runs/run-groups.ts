@@ -13,6 +13,9 @@ interface AutomationRunGroup {
   shown: SessionListMeta;
 }
 
+/** The start of what a run has found out, or else of what was said last. */
+export const runResult = ({ description, preview }: SessionListMeta) => description ?? preview;
+
 /** The sessions that the workspace's automations generated, with the most recently active automation first. */
 export function groupAutomationRuns(
   sessions: Iterable<SessionListMeta>,
@@ -24,7 +27,7 @@ export function groupAutomationRuns(
       const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
       const shown =
         active.find(({ hasUnread }) => hasUnread) ??
-        active.find(({ preview }) => !isNothingNew(preview)) ??
+        active.find((run) => !isNothingNew(runResult(run))) ??
         active[0] ??
         runs[0];
       return automationId && shown ? { automationId, sessions: runs, shown } : [];

@@ -11,6 +11,7 @@ import {
   DropdownTrigger,
   PlainDropdownPanel,
 } from '../../ui/dropdown-menu';
+import { runResult } from './run-groups';
 
 const createdAt = (session: SessionListMeta) => new Date(session.createdAt ?? 0);
 
@@ -74,7 +75,7 @@ export function RunHistoryMenu({
                     {createdAt(session).toLocaleTimeString(undefined, { timeStyle: 'short' })}
                   </span>
                   <span dir="auto" className="min-w-0 flex-1 truncate">
-                    {markdownPreview(session.preview) || getSessionDisplayTitle(session)}
+                    {markdownPreview(runResult(session)) || getSessionDisplayTitle(session)}
                   </span>
                   {session.id === currentSessionId && <Check />}
                 </DropdownItem>
