@@ -17,18 +17,12 @@ import {
   ownAddresses,
   readReplyHeaders,
 } from './email-hooks';
+import { htmlText } from './html-text';
 
 const CONVERSATION_PAGE_SIZE = 100;
 
 function outlookTool(tool: string, account: AccountSlug) {
   return { integration: 'outlook', tool, account };
-}
-
-function stripHtml(html: string): string {
-  return html
-    .replace(/<[^<>]*>/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim();
 }
 
 function toHeader(addresses: unknown): string {
@@ -51,7 +45,7 @@ function toContextMessages(
 function normalizeOutlookThread(email: Record<string, unknown>): ContextMessage[] {
   const body = textOf(email.body);
   const isHtml = email.bodyType === 'html' || body.includes('<html') || body.includes('<p');
-  return toContextMessages(email, isHtml ? stripHtml(body) : body);
+  return toContextMessages(email, isHtml ? htmlText(body) : body);
 }
 
 function normalizeOutlookMessages(messages: unknown): ContextMessage[] {
@@ -60,7 +54,7 @@ function normalizeOutlookMessages(messages: unknown): ContextMessage[] {
     .flatMap((message) =>
       toContextMessages(
         message,
-        stripHtml(textOf(message.uniqueBody)) || textOf(message.preview) || textOf(message.body),
+        htmlText(textOf(message.uniqueBody)) || textOf(message.preview) || textOf(message.body),
       ),
     )
     .sort((a, b) => (Date.parse(a.timestamp) || 0) - (Date.parse(b.timestamp) || 0))
