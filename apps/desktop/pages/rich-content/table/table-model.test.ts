@@ -111,6 +111,15 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
   expect(sheet['!cols']?.[0]?.width).toBeGreaterThan(A2.w.length);
 });
 
+test('a workbook counts the days of a date column, and leaves other dates as they are written', () => {
+  const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date' };
+  const written = ['2026-12-31', '3.1.2027', '2026-02-30', '2026-12', '2026-12-31T08:24', 'Q4', 2026];
+  const sheet =
+    read(buildXlsx([column], rowsOf(written)), { UTC: true, cellDates: true }).Sheets.Sheet1 ?? {};
+  const days = [new Date('2026-12-31'), new Date('2027-01-03')];
+  expect(written.map((_, index) => sheet[`A${index + 2}`].v)).toEqual([...days, ...written.slice(2)]);
+});
+
 test("an amount leaves the table without the computer's rounding", () => {
   const balance: DataTableColumn = { key: 'value', label: 'Balance', type: 'currency', currency: 'EUR' };
   const rows = rowsOf([7284.329999999999, -1e-13, -0, 0.0235]);

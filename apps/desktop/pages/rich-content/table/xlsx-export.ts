@@ -92,6 +92,24 @@ function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unkno
     : withoutResidue(value, type);
 }
 
+const WRITTEN_DAY = /^\s*(?:(\d{4})-(\d\d)-(\d\d)|(\d\d?)\.(\d\d?)\.(\d{4}))\s*$/;
+/** Day 0 of a spreadsheet's calendar, which takes 1900 for a leap year. */
+const DAY_ZERO = Date.UTC(1899, 11, 30);
+const FIRST_SOUND_DAY = 61;
+
+/** As the spreadsheet counts days: a text would be left out, without a word, of the sums for a month. */
+function dayNumber(value: unknown): number | undefined {
+  const [, year, month, day, dottedDay, dottedMonth, dottedYear] = WRITTEN_DAY.exec(displayText(value)) ?? [];
+  const time = Date.UTC(
+    Number(year ?? dottedYear),
+    Number(month ?? dottedMonth) - 1,
+    Number(day ?? dottedDay),
+  );
+  const days = (time - DAY_ZERO) / (24 * 60 * 60 * 1000);
+  const exists = new Date(time).getUTCDate() === Number(day ?? dottedDay);
+  return exists && days >= FIRST_SOUND_DAY ? days : undefined;
+}
+
 function cellContent({ type }: DataTableColumn, value: unknown): string | number {
   if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
   if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
@@ -120,11 +138,10 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
     columns.map((column, index) => {
       const value = exportedValue(column, row);
       if (isEmpty(value)) return '';
-      return cellXml(
-        `${columnLetters(index)}${position + 2}`,
-        xlsxCellStyle(column, index, value),
-        cellContent(column, value),
-      );
+      const reference = `${columnLetters(index)}${position + 2}`;
+      const day = column.type === 'date' ? dayNumber(value) : undefined;
+      if (day !== undefined) return cellXml(reference, XLSX_STYLE.DAY, day);
+      return cellXml(reference, xlsxCellStyle(column, index, value), cellContent(column, value));
     }),
   );
   const widths = columns.map((column, index) => {
