@@ -67,14 +67,20 @@ test('background sessions have no row, and the runs of an automation share one',
 });
 
 test.each([
+  ['waiting for an answer', { isWaitingForUser: true }],
   ['unread', { hasUnread: true, preview: 'Anna waits until noon.' }],
   ['read', { preview: 'Anna waits until noon.' }],
-])('the row of an automation leads to what it had to tell, while that is %s', (_state, told) => {
+])('the row of an automation leads to what the user has to see, while that is %s', (_state, told) => {
   const triggeredBy = { automationId: 'mail' };
   const runs = [
     session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.' }),
     session('b', { triggeredBy, lastMessageAt: 2, ...told }),
-    session('c', { triggeredBy, lastMessageAt: 3, preview: 'Nothing new.' }),
+    session('c', {
+      triggeredBy,
+      lastMessageAt: 3,
+      preview: 'Nothing new.',
+      hasUnread: 'isWaitingForUser' in told,
+    }),
   ];
   expect(idsOf(listedSessions(runs, 'w', { hasTasks: true }))).toBe('b');
 });

@@ -7,8 +7,8 @@ interface AutomationRunGroup {
   /** The newest first. */
   sessions: SessionListMeta[];
   /**
-   * The run that stands for them all: the newest that is unread, or else has told the user anything. Archived ones do so
-   * only together.
+   * The run that stands for them all: the newest that waits for the user, or else is unread, or else has told them anything.
+   * Archived ones do so only together.
    */
   shown: SessionListMeta;
 }
@@ -26,6 +26,7 @@ export function groupAutomationRuns(
     .flatMap(([automationId, runs]) => {
       const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
       const shown =
+        active.find(({ isWaitingForUser }) => isWaitingForUser) ??
         active.find(({ hasUnread }) => hasUnread) ??
         active.find((run) => !isNothingNew(runResult(run))) ??
         active[0] ??
