@@ -17,7 +17,10 @@ export function TwoStepDeleteItem({ label = 'Delete', note, onDelete }: TwoStepD
       <Separator />
       <MenuItem variant="destructive" onSelect={onSelect}>
         <Trash2 />
-        {armed ? ['Confirm delete?', note].filter(Boolean).join(' ') : label}
+        <span className="max-w-52">
+          {armed ? 'Confirm delete?' : label}
+          {armed && note && <span className="wrap-anywhere block whitespace-normal text-xs"> {note}</span>}
+        </span>
       </MenuItem>
     </>
   );
