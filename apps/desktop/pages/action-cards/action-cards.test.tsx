@@ -409,7 +409,7 @@ test.each<[string, Partial<ActionCard>]>([
   ['C1 Bo (unverified)', {}],
   ['C1 Bo (unverified)Last messages from Bo', { context: { messages: [BO], conversationLabel: null } }],
   [
-    'U1 Bo (unverified)U2',
+    'One group chat, where all of them see each other:U1 Bo (unverified)U2',
     {
       params: {
         destination: {

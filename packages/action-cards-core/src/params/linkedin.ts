@@ -1,6 +1,10 @@
 import { z } from 'zod';
 import { messagingAttachmentsSchema } from './attachments';
-import { existingChatDestinationSchema, messagingRecipientRef } from './messaging-destination';
+import {
+  conversationMembers,
+  existingChatDestinationSchema,
+  messagingRecipientRef,
+} from './messaging-destination';
 
 export const LINKEDIN_INVITATION_NOTE_MAX = 300;
 export const LINKEDIN_PROVIDER_ID_PATTERN = /^ACo[\w-]+$/;
@@ -30,7 +34,10 @@ export const linkedinSendParamsSchema = z.object({
   destination: z
     .discriminatedUnion('mode', [
       existingChatDestinationSchema,
-      z.strictObject({ mode: z.literal('new_conversation'), recipients: z.array(linkedinRecipient).min(1) }),
+      z.strictObject({
+        mode: z.literal('new_conversation'),
+        recipients: conversationMembers(linkedinRecipient),
+      }),
     ])
     .describe(
       'Where the LinkedIn DM will be sent. Use `existing_chat` with a chat_id from linkedin_list_chats or linkedin_get_messages, or `new_conversation` with provider IDs from linkedin_search / linkedin_get_profile. Each new_conversation recipient must declare `networkDistance` (1st-degree only — see field doc). Use the `linkedin_invite` kind for connection requests.',

@@ -5,6 +5,15 @@ const name = z.string().trim().optional();
 
 export const messagingRecipientRef = z.strictObject({ id, displayName: name });
 
+/** A new conversation is one, however many it has in it. */
+export const conversationMembers = <Recipient extends typeof messagingRecipientRef>(recipient: Recipient) =>
+  z
+    .array(recipient)
+    .min(1)
+    .describe(
+      'Several share one group chat, where each sees the others, often with their phone numbers, and all replies. To write to each of them alone, create a card for each.',
+    );
+
 export const existingChatDestinationSchema = z.strictObject({
   mode: z.literal('existing_chat'),
   chatId: id,
@@ -13,7 +22,10 @@ export const existingChatDestinationSchema = z.strictObject({
 
 export const messagingDestination = z.discriminatedUnion('mode', [
   existingChatDestinationSchema,
-  z.strictObject({ mode: z.literal('new_conversation'), recipients: z.array(messagingRecipientRef).min(1) }),
+  z.strictObject({
+    mode: z.literal('new_conversation'),
+    recipients: conversationMembers(messagingRecipientRef),
+  }),
 ]);
 
 export type MessagingRecipientRef = z.infer<typeof messagingRecipientRef>;

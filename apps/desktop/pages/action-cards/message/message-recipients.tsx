@@ -18,6 +18,9 @@ export function MessageRecipients({ card }: { card: ActionCard }) {
   return (
     <FieldRow label="To">
       <ul aria-label="Recipients" className="wrap-anywhere max-h-24 min-w-0 flex-1 overflow-y-auto py-1.5">
+        {recipients.length > 1 && (
+          <li className="text-muted-foreground text-xs">One group chat, where all of them see each other:</li>
+        )}
         {recipients.map(({ id, handle, name, isConfirmed }) => (
           <li key={id}>
             <code className="mr-1 rounded-sm bg-foreground/5 px-1 py-0.5 font-mono text-xs">{handle}</code>
