@@ -4,6 +4,8 @@ const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
 /** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
 const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
+/** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
+const FOREIGN_SEPARATOR = /("(?:[^"\\]|\\.)*")|([،，、])|[؛；]/gs;
 /** A row that was copied from a workbook. */
 const ROW = /^.*\t.*$/gm;
 /** Also those that a screen draws as blanks. */
@@ -24,7 +26,9 @@ function recipientsOfRow(row: string): string {
 }
 
 function splitRecipients(text: string): string[] {
-  const listed = text.replace(ROW, recipientsOfRow);
+  const listed = text
+    .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
+    .replace(ROW, recipientsOfRow);
   const quoted = listed.includes(';') ? listed.replace(NAME_WITH_COMMA, '"$1" ') : listed;
   return (quoted.match(RECIPIENT) ?? [])
     .map((piece) => dropMisleadingName(piece.replace(BLANKS, ' ').trim()))
