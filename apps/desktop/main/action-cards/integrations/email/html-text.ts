@@ -1,5 +1,7 @@
 /** One that has no end reaches to the end of the mail. */
-const UNSEEN = /<!--.*?(?:-->|$)|<(head|style|script)\b.*?(?:<\/\1>|$)|<[^<>]*>/gis;
+const UNSEEN = /<!--.*?(?:-->|$)|<(title|style|script)\b.*?(?:<\/\1\s*>|$)/gis;
+/** These stand within a line, as in "<b>Bo</b>,". Any other tag parts two words. */
+const INLINE_TAG = /<\/?(?:a|b|i|u|em|strong|span|font)\b[^<>]*>/gi;
 
 /** HTML has two thousand names for signs. These, each before its sign, are the ones that stand in letters. */
 const SIGNS = new Map(
@@ -32,7 +34,9 @@ function signOf(written: string, digits?: string, name = ''): string {
 /** What a reader sees of a mail, on one line. */
 export function htmlText(html: string): string {
   return html
-    .replace(UNSEEN, ' ')
+    .replace(UNSEEN, '')
+    .replace(INLINE_TAG, '')
+    .replace(/<[^<>]*>/g, ' ')
     .replace(/&(?:#(x[\da-f]+|\d+)|([a-z]+));/gi, signOf)
     .replace(/\s+/g, ' ')
     .trim();
