@@ -184,7 +184,7 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'xls', 'ods'] as const)(
   'a .%s workbook gets one table for each sheet with content',
   async (bookType) => {
     const book = utils.book_new(
-      utils.aoa_to_sheet([['Name', 'Amount'], [], ['B|C', 2], ['two\nlines']]),
+      utils.aoa_to_sheet([['Name', 'Amount'], [], ['B|C', 2], ['two\nlines\n  ']]),
       'Q1',
     );
     utils.book_append_sheet(book, utils.aoa_to_sheet([]), 'Empty');

@@ -1,9 +1,13 @@
 /** What stands in the further places of a merged cell. In a timetable, an hour without it is free. */
 export const MERGED = { across: '(as left)', down: '(as above)' };
 
-/** Lines stay lines: amounts can stand below each other in one cell, and what they are for in the next. */
+/**
+ * Lines stay lines: amounts can stand below each other in one cell, and what they are for in the next. Databases fill up
+ * their texts with blanks, which say nothing.
+ */
 function formatCell(value: unknown): string {
   return String(value ?? '')
+    .trimEnd()
     .replaceAll('|', '\\|')
     .replace(/\s*\n\s*/g, '<br>');
 }
