@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { appendFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
@@ -40,13 +41,20 @@ test('a command that writes over what the user has corrected is told at once whe
   await correct('Dear Dr Ito,');
   expect(await keptBy('Sign it', toolUse('Bash', { command: `echo ' Ada' >> '${letter}'` }))).toEqual([]);
   // Also a command that fails can have written.
-  expect(await keptBy('Add a date', build('3 May. Dear Ms Ito', '; exit 1'))).toEqual(['Dear Dr Ito,']);
+  expect(await keptBy('Add a date', build('3 May. Dear Ms Ito', '; exit 1'))).toEqual(['Dear Dr Ito, Ada\n']);
   expect(await keptBy('Add a place', build('Kyoto, 3 May. Dear Ms Ito'))).toEqual([]);
 
   await correct('Kyoto, 3 May. Dear Dr Ito');
   app.model.script(`It is still [here](${letter}).`);
   await app.turn(session, 'Where is the letter?');
   expect(await keptBy('Add a street', build('Teramachi, Kyoto'))).toEqual(['Kyoto, 3 May. Dear Dr Ito']);
+
+  // What it changes of a text that it has just read, it means to change.
+  await correct('Kyoto, 4 May. Dear Dr Ito');
+  const date = { file_path: letter, old_string: '4 May', new_string: '5 May' };
+  expect(
+    await keptBy('Date it tomorrow', toolUse('Read', { file_path: letter }), toolUse('Edit', date)),
+  ).toEqual([]);
 
   await app.restart();
   const correctMeanwhile = async () => {
@@ -60,13 +68,18 @@ test('a command that writes over what the user has corrected is told at once whe
   expect(app.model.turns.at(-1)!.raw).toMatch(/letter \(1\)\.md[^)]*; former versions in/);
 });
 
-test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {
+async function startWithReadFile(name: string) {
   const app = await startSessionManager();
   const session = await app.create();
-  const workbook = join(tempDir(), 'Accounts.xlsx');
-  const call = { type: 'tool_use', id: 't', name: 'Read', input: { file_path: workbook } } as const;
+  const path = join(tempDir(), name);
+  const call = { type: 'tool_use', id: 't', name: 'Read', input: { file_path: path } } as const;
   const result = userEntry('b', [{ type: 'tool_result', tool_use_id: 't', content: '' }]);
   session.entries.push(assistantEntry('a', [call]), { ...result, timestamp: new Date(0).toISOString() });
+  return { session, path };
+}
+
+test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {
+  const { session, path: workbook } = await startWithReadFile('Accounts.xlsx');
   const save = (megabytes: number, day: string) => {
     writeFileSync(workbook, day);
     truncateSync(workbook, megabytes * 1024 * 1024);
@@ -89,8 +102,32 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   expect(await guard.afterCall('Bash')).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall('Bash')).toBeUndefined();
 
+  // An outside server works on it.
+  for (const day of ['2026-05-06', '2026-05-07']) {
+    await guard.beforeCall();
+    save(1, day);
+    expect(await guard.afterCall('mcp__excel__write_cells')).toBeUndefined();
+  }
+  expect(listVersions()).toHaveLength(1);
+
   expect(await askDisk(session, () => new Promise(() => {}), 1)).toBeUndefined();
   save(1, '2026-05-05');
   await guard.beforeCall();
   expect(listVersions()).toHaveLength(1);
+});
+
+test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {
+  const { session, path: log } = await startWithReadFile('server.log');
+  writeFileSync(log, '');
+  truncateSync(log, 50 * 1024 * 1024);
+  let isServing = true;
+  const serve = async () => {
+    while (isServing) await appendFile(log, 'GET /\n');
+  };
+  const served = serve();
+  await guardFiles(session).beforeCall();
+  isServing = false;
+  await served;
+  const copies = readdirSync(dirname(formerVersionsFolder(session, log)), { recursive: true });
+  expect(copies.filter((name) => name.toString().endsWith('.part'))).toEqual([]);
 });

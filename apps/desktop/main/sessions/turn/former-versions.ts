@@ -30,22 +30,24 @@ async function dropOldest(versions: string, name: string, current: string): Prom
 
 /** Answers where the copy is. Each version is kept once, under the time at which it was saved. */
 async function keepVersion(session: SessionInstance, path: string): Promise<string | undefined> {
+  const versions = formerVersionsFolder(session, path);
+  const unfinished = `${versions}.part`;
   try {
     const before = await stat(path);
     if (!before.isFile() || before.size > MAX_BYTES) return undefined;
-    const versions = formerVersionsFolder(session, path);
     const version = before.mtime.toISOString().replaceAll(':', '.');
     const copy = join(versions, version, basename(path));
     if (existsSync(copy)) return copy;
-    await mkdir(dirname(copy), { recursive: true });
-    const unfinished = `${copy}.part`;
+    await mkdir(dirname(versions), { recursive: true });
     await copyFile(path, unfinished, constants.COPYFILE_FICLONE);
     if ((await stat(path)).mtimeMs !== before.mtimeMs) throw new Error('It changed while it was copied');
+    await mkdir(dirname(copy), { recursive: true });
     await renameFile(unfinished, copy);
     await dropOldest(versions, basename(path), version);
     return copy;
   } catch (error) {
     sessionLog.warn(`Could not keep ${path} as it is before the agent goes on:`, error);
+    await rm(unfinished, { force: true }).catch(() => {});
     return undefined;
   }
 }
@@ -56,30 +58,29 @@ async function isWrittenOver(path: string, copy: string): Promise<boolean> {
   return !now.subarray(0, before.length).equals(before);
 }
 
-/** During any other, such as a question to the user, a change may well be theirs. */
-const WRITING_TOOLS = new Set(['Bash', 'Write', 'Edit', 'NotebookEdit']);
+/** Outside servers write files, too. During any other call, such as a question to the user, a change may well be theirs. */
+const WRITING_TOOL = /^(?:Bash|Write|Edit|NotebookEdit|mcp__(?!session__).+)$/;
 
 /**
- * What the agent's own calls have not written into a file, somebody else has. It is kept before the next call, and the call
- * that then changes or removes the file tells the agent where.
+ * What the agent's own calls have not written into a file, and it has not read since, somebody else has. It is kept before
+ * each call, and the call that then changes or removes the file tells the agent where.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  /** By path, what somebody else has written. */
+  /** By path, what somebody else had written by the latest call. */
   const kept = new Map<string, { changedAt: number; copy: string }>();
   /** By path, the time of the file as a call left it. */
   const own = new Map<string, number>();
   /** Calls that begin together share it. */
   let keeping: Promise<void> | undefined;
 
-  const findUnkept = async () =>
-    (await findChangedFiles(session)).filter(
-      ({ path, changedAt }) => changedAt !== own.get(path) && changedAt !== kept.get(path)?.changedAt,
-    );
+  const findOthersChanges = async () =>
+    (await findChangedFiles(session)).filter(({ path, changedAt }) => changedAt !== own.get(path));
 
   async function keepAll(): Promise<void> {
-    const unkept = await findUnkept();
+    const changed = await findOthersChanges();
+    kept.clear();
     const keep = async () => {
-      for (const { path, changedAt } of unkept) {
+      for (const { path, changedAt } of changed) {
         const copy = await keepVersion(session, path);
         if (copy) kept.set(path, { changedAt, copy });
       }
@@ -92,12 +93,10 @@ export function guardFiles(session: SessionInstance): FileGuard {
     const losses: [string, string][] = [];
     for (const { path, changedAt } of changed) {
       const former = kept.get(path);
-      if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) {
-        former.changedAt = changedAt;
-        continue;
-      }
+      if (former?.changedAt === changedAt) continue;
+      if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) continue;
       if (former) losses.push([path, former.copy]);
-      if (WRITING_TOOLS.has(toolName)) own.set(path, changedAt);
+      if (WRITING_TOOL.test(toolName)) own.set(path, changedAt);
     }
     for (const [path, { copy }] of kept) if (await isGone(path)) losses.push([path, copy]);
     for (const [path] of losses) kept.delete(path);
@@ -112,7 +111,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
       return keeping;
     },
     async afterCall(toolName) {
-      const changed = await findUnkept();
+      const changed = await findOthersChanges();
       const losses = await askDisk(session, () => findLosses(toolName, changed), PATIENCE_MS);
       if (!losses?.length) return undefined;
       const notes = losses.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
