@@ -54,7 +54,7 @@ interface Requests {
   OPEN_FILE_DIALOG(sessionId?: string | null): PickedFile[];
   READ_FILE_ATTACHMENT(handle: string): FileAttachment | null;
   STORE_ATTACHMENT(sessionId: string, attachment: FileAttachment): StoredAttachment;
-  GENERATE_THUMBNAIL(base64: string, mimeType: string): string | null;
+  GENERATE_THUMBNAIL(keptAs: string, mimeType: string): string | null;
   FS_SEARCH(basePath: string, query: string): FileSearchResult[];
   OPEN_FOLDER_DIALOG(): string | null;
 

@@ -5,6 +5,7 @@ import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { Sender } from '@ostral/host/facets/channels';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
 import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
+import { readDraftFile } from '@ostral/shared/config/draft-files';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
@@ -64,9 +65,13 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
     }
   });
 
-  channels.handle('GENERATE_THUMBNAIL', async (_sender, base64, mimeType) => {
+  channels.handle('GENERATE_THUMBNAIL', async (_sender, keptAs, mimeType) => {
     try {
-      return await thumbnailOfBytes(thumbnails, text.parse(base64), text.parse(mimeType));
+      return await thumbnailOfBytes(
+        thumbnails,
+        await readDraftFile(z.uuid().parse(keptAs)),
+        text.parse(mimeType),
+      );
     } catch (error) {
       ipcLog.info('generateThumbnail failed:', toErrorMessage(error));
       recordError(error, { 'error.type': 'generate_thumbnail_failure' });

@@ -42,14 +42,14 @@ export async function gridThumbnailUrl(thumbnails: ThumbnailsFacet, path: string
 /** The system previews files only, and tells their kind by their ending. */
 export async function thumbnailOfBytes(
   thumbnails: ThumbnailsFacet,
-  base64: string,
+  bytes: Uint8Array,
   mimeType: string,
 ): Promise<string | null> {
   // The type comes from a page and must not steer the path.
   const extension = mimeType.split('/')[1]?.replace(/[^a-z\d+-]/gi, '') || 'bin';
   const path = join(tmpdir(), `tarnovel-thumb-${randomUUID()}.${extension}`);
   try {
-    await writeFile(path, Buffer.from(base64, 'base64'), { mode: 0o600 });
+    await writeFile(path, bytes, { mode: 0o600 });
     return await thumbnailOfFile(thumbnails, path);
   } finally {
     await rm(path, { force: true }).catch(() => undefined);

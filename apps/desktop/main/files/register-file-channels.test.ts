@@ -185,7 +185,7 @@ test('a pipe is not read', async () => {
 
 test("a page's MIME type cannot steer the temporary file", async () => {
   const createFromFile = vi.fn(async (_path: string) => null);
-  await thumbnailOfBytes({ setHandler() {}, createFromFile }, 'AAAA', 'image/..\\..\\svg+xml');
+  await thumbnailOfBytes({ setHandler() {}, createFromFile }, new Uint8Array(), 'image/..\\..\\svg+xml');
   const path = createFromFile.mock.calls[0]?.[0] ?? '';
   expect(dirname(path)).toBe(tmpdir());
   expect(path).toMatch(/[\da-f]\.svg\+xml$/);

@@ -2,6 +2,7 @@ import { toBase64 } from '@ostral/contract/bridge/wire-codec';
 import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/file-attachment';
 import { attachmentTypeOf, identifyFile } from '@ostral/core/files/file-type';
 import { platformServices } from '../../bridge-client/platform-services';
+import { rpc } from '../../bridge-client/requests';
 import { appToast } from '../../ui/app-toast';
 
 /** True, after a toast, for a file above the limit of its kind. */
@@ -13,6 +14,16 @@ export function refuseIfTooLarge(name: string, size: number, mimeType = ''): boo
   return true;
 }
 
+/**
+ * Hands the content to the main process, to which it crosses this once: photos of many megabytes stop the window each time.
+ * A full disk must not keep the user from attaching a file, whose content then stays here.
+ */
+export async function keepContent(file: FileAttachment): Promise<FileAttachment> {
+  const { base64: _, text: __, ...described } = file;
+  const keptAs = await rpc('session.keepDraftFile', { file }).catch(() => undefined);
+  return keptAs ? { ...described, keptAs } : file;
+}
+
 /** Nothing, after a toast, for a file that is too large. Rejects when the file cannot be read. */
 export async function readFileAsAttachment(
   file: File,
@@ -21,10 +32,17 @@ export async function readFileAsAttachment(
   if (refuseIfTooLarge(name, file.size, file.type)) return undefined;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const { type, mimeType } = identifyFile(name, bytes, file.type);
-  const attachment = { type, path: name, name, mimeType, size: file.size, base64: toBase64(bytes) };
-  if (type === 'text') return attachment;
+  const attachment = await keepContent({
+    type,
+    path: name,
+    name,
+    mimeType,
+    size: file.size,
+    base64: toBase64(bytes),
+  });
+  if (type === 'text' || !attachment.keptAs) return attachment;
   const thumbnailBase64 = await platformServices.fileDialogs
-    .generateThumbnail(attachment.base64, mimeType)
+    .generateThumbnail(attachment.keptAs, mimeType)
     .catch(() => null);
   return { ...attachment, ...(thumbnailBase64 && { thumbnailBase64 }) };
 }

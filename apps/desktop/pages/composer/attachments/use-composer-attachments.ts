@@ -9,7 +9,7 @@ import { appToast } from '../../ui/app-toast';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
-import { readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
+import { keepContent, readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
 
 const READ_FAILURES = {
   pick: ['Failed to attach files', 'file_attach_failed'],
@@ -98,17 +98,12 @@ export function useComposerAttachments(
     await attachEach(chosen, road);
   }
 
-  function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): void {
+  function attachPastedText(kind: keyof typeof PASTED_TEXT_FORMATS, text: string): Promise<void> {
     const { extension, mimeType } = PASTED_TEXT_FORMATS[kind];
     const name = nextPastedName(kind, extension, attachmentsRef.current);
-    addAttachment({
-      type: 'text',
-      path: name,
-      name,
-      mimeType,
-      text,
-      size: new TextEncoder().encode(text).length,
-    });
+    const size = new TextEncoder().encode(text).length;
+    const read = () => keepContent({ type: 'text', path: name, name, mimeType, text, size });
+    return attachEach([{ name, read }], 'paste');
   }
 
   async function handleAttachClick(): Promise<void> {

@@ -26,19 +26,6 @@ export function cancelDraftSave(sessionId: string): void {
   pendingSaves.delete(sessionId);
 }
 
-/** What the main process keeps the files as that were dropped or pasted here. */
-const keptAs = new WeakMap<FileAttachment, string>();
-
-const keptNameOf = (file: FileAttachment) => file.keptAs ?? keptAs.get(file);
-
-/** For the main process. Content crosses over once, since photos of many megabytes would stop the window each time. */
-export function withoutKeptContent(file: FileAttachment): FileAttachment {
-  const name = keptNameOf(file);
-  if (!name) return file;
-  const { base64: _, text: __, ...rest } = file;
-  return { ...rest, keptAs: name };
-}
-
 /** By session, the newest save of its files that has not succeeded yet. */
 const savingFiles = new Map<string, Promise<void>>();
 
@@ -83,11 +70,9 @@ function saveDraft(sessionId: string, typed: string): void {
 function saveFiles(sessionId: string): void {
   const saving = (savingFiles.get(sessionId) ?? Promise.resolve()).then(async () => {
     const sent = [...waiting].flatMap((one) => (one.sessionId === sessionId ? one.attachments : []));
-    const files = [...sent, ...draftOf(sessionId).attachments];
+    const files = [...sent, ...draftOf(sessionId).attachments].filter(({ keptAs }) => keptAs);
     try {
-      for (const file of files)
-        if (!keptNameOf(file)) keptAs.set(file, await rpc('session.keepDraftFile', { file }));
-      await rpc('session.setDraftFiles', { sessionId, files: files.map(withoutKeptContent) });
+      await rpc('session.setDraftFiles', { sessionId, files });
       if (savingFiles.get(sessionId) === saving) savingFiles.delete(sessionId);
     } catch (error) {
       reportFailure('Failed to keep the files of a draft', error);
@@ -96,11 +81,11 @@ function saveFiles(sessionId: string): void {
   savingFiles.set(sessionId, saving);
 }
 
-/** The page's own files where it still has them, since only those have their content here. */
+/** What the main process could not keep, as on a full disk, is here alone. */
 function withOwnFiles(sessionId: string, saved: readonly FileAttachment[]): readonly FileAttachment[] {
   const own = draftOf(sessionId).attachments;
   if (savingFiles.has(sessionId) || [...waiting].some((one) => one.sessionId === sessionId)) return own;
-  return saved.map((file) => own.find((other) => keptNameOf(other) === file.keptAs) ?? file);
+  return [...saved, ...own.filter(({ keptAs }) => !keptAs)];
 }
 
 export function showSavedFiles(sessionId: string, files: readonly FileAttachment[]): void {

@@ -27,6 +27,14 @@ const delta = (text: string): SessionEvent => ({
   delta: text,
 });
 const typeLastWords = () => sessionStore.setInput('a', 'Typed since');
+const file = {
+  type: 'text',
+  name: 'a.txt',
+  path: 'a.txt',
+  mimeType: 'text/plain',
+  size: 1,
+  keptAs: 'k',
+} as const;
 const refuse = () => fail('internal', 'Not now');
 
 /** A window on workspace "one", whose list holds the session "a" with a saved draft. */
@@ -338,7 +346,6 @@ test('each press opens a chat, which gets what was written since, also once anot
   expect(shown()).toBe(passing);
   write('Typed until its own composer is there');
   endPassingComposer();
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   passing.addAttachment(file);
   expect(state().drafts.get('latter')).toEqual({
     input: 'Typed until its own composer is there',
@@ -368,7 +375,6 @@ test('no message overtakes an earlier one, whose files may still be on their way
     { 'sessions.create': () => ok(sessionRecord('new')), 'session.sendMessage': heldAnswer().answer },
     { storeAttachment },
   );
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   void sessionStore.openNewChat();
   void useOpeningChat.getState().shown?.send('First', { attachments: [file] });
   void useOpeningChat.getState().shown?.send('Second');
@@ -395,7 +401,6 @@ test('no message overtakes an earlier one, whose files may still be on their way
 test('a message whose files are still being stored at a stop is given back', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow({}, { storeAttachment: () => stored.promise });
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   const sent = sessionStore.sendMessage('a', 'Then push', { attachments: [file] });
   await sessionStore.cancelProcessing('a');
   stored.resolve({ ...file, id: 'f', storedPath: '/a.txt', wasResized: false });
@@ -406,7 +411,6 @@ test('a message whose files are still being stored at a stop is given back', asy
 test('what is typed while files are stored stays saved, also when the window moves to another workspace', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow({}, { storeAttachment: () => stored.promise });
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   const sent = sessionStore.sendMessage('a', 'First', { attachments: [file] });
   typeLastWords();
   await workspaceStore.select('two');
@@ -418,19 +422,16 @@ test('what is typed while files are stored stays saved, also when the window mov
 
 test('what arrives for a chat of the workspace that was left joins its draft, and a waiting message does not', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
-  // What cannot be saved is nowhere else.
-  const main = await openWindow(
-    { 'session.keepDraftFile': () => refuse() },
-    { storeAttachment: () => stored.promise },
-  );
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
-  sessionStore.setAttachments('a', [file]);
+  // What the main process could not keep is nowhere else.
+  const main = await openWindow({}, { storeAttachment: () => stored.promise });
+  const unkept = { ...file, keptAs: undefined };
+  sessionStore.setAttachments('a', [unkept]);
   await workspaceStore.select('two');
   sessionStore.changeInput('a', (input) => `${input} and dictated`);
-  sessionStore.addAttachment('a', file);
+  sessionStore.addAttachment('a', unkept);
   await workspaceStore.select('one');
   expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'a', text: 'unsent and dictated' });
-  expect(state().drafts.get('a')?.attachments).toEqual([file, file]);
+  expect(state().drafts.get('a')?.attachments).toEqual([unkept, unkept]);
 
   sessionStore.setAttachments('a');
   void sessionStore.sendMessage('a', 'unsent', { attachments: [file] });
@@ -443,7 +444,6 @@ test('what arrives for a chat of the workspace that was left joins its draft, an
 });
 
 test("a message that is held back gives way to another chat's, and is in its own draft again", async () => {
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   const main = await openWindow({
     'session.dismissPreconditionFailure': () => ok({ message: '[skill:held-back]', files: [file] }),
   });
@@ -481,7 +481,6 @@ test('a refused message goes in front of what is being typed, and one that is le
   const main = await openWindow(undefined, {
     storeAttachment: () => Promise.reject(new Error('Disk full')),
   });
-  const file = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
   expect(await sessionStore.sendMessage('a', ' ', { attachments: [file] })).toBe(false);
   expect(main.sent('session.sendMessage')).toEqual([]);
 
@@ -494,20 +493,13 @@ test('a refused message goes in front of what is being typed, and one that is le
 });
 
 test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {
-  const main = await openWindow(
-    { 'session.keepDraftFile': () => ok('kept') },
-    {
-      async storeAttachment(_sessionId, file) {
-        if (file.name === 'bad') throw new Error('Disk full');
-        return { ...file, id: file.name, storedPath: `/stored/${file.name}` };
-      },
+  const main = await openWindow(undefined, {
+    async storeAttachment(_sessionId, file) {
+      if (file.name === 'bad') throw new Error('Disk full');
+      return { ...file, id: file.name, storedPath: `/stored/${file.name}` };
     },
-  );
-  const file = (name: string) =>
-    ({ type: 'text', name, path: name, mimeType: 'text/plain', size: 7, text: 'Content' }) as const;
-  const attachments = [file('bad'), file('good')];
-  sessionStore.setAttachments('a', attachments);
-  await settle();
+  });
+  const attachments = ['bad', 'good'].map((name) => ({ ...file, name }));
   sessionStore.updateOptions('a', { ultrathinkEnabled: true });
   await sessionStore.sendMessage('a', '/COMPACT now', { attachments });
   await sessionStore.sendMessage('a', 'Read the plan at /p/x.md and execute it.');
@@ -520,6 +512,4 @@ test('a send carries its badges, ultrathink once, and the attachments that could
     },
     { options: { ultrathinkEnabled: false, badges: [{ label: 'x.md', start: 17 }] } },
   ]);
-  // Photos of many megabytes would stop the window each time.
-  expect(JSON.stringify(main.sent('session.sendMessage'))).not.toContain('Content');
 });

@@ -3,13 +3,12 @@ import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { appToast } from '../../ui/app-toast';
 import { noteMissingFile } from './missing-files';
-import { withoutKeptContent } from './session-drafts';
 
 const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
 
 async function storeOne(sessionId: string, attachment: FileAttachment) {
   try {
-    return { attachment, stored: await ipcClient.storeAttachment(sessionId, withoutKeptContent(attachment)) };
+    return { attachment, stored: await ipcClient.storeAttachment(sessionId, attachment) };
   } catch (error) {
     console.warn(`Failed to store attachment "${attachment.name}":`, error);
     return { attachment, stored: null };
