@@ -279,7 +279,8 @@ test('a line in Hebrew runs from the right, also below one in English', async ({
   model,
 }) => {
   const line = 'משאבה HX-200.';
-  model.script([fence('diff', `-${line}\n+Pump.`), fence('text', line)].join('\n\n'));
+  const link = `ראה [${line}](/home/ada/pump.pdf) HX-300.`;
+  model.script([fence('diff', `-${line}\n+Pump.`), fence('text', line), link].join('\n\n'));
   await startChat(page, `Compare them:\n${line}`);
   await turnEnded(page);
   const composer = page.getByRole('textbox', { name: 'Message', exact: true });
@@ -288,6 +289,7 @@ test('a line in Hebrew runs from the right, also below one in English', async ({
   const places = [
     '[data-line=deletion] td:last-child',
     '[data-block=code] .shiki',
+    'article[aria-label=Ostral] a',
     'article[aria-label=You] p',
   ];
   for (const place of [...places.map((selector) => page.locator(selector)), composer]) {

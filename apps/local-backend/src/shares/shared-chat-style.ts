@@ -7,7 +7,7 @@ section.user { width: fit-content; max-width: 80%; margin: 24px 0 12px auto; pad
 section.user :is(p, li > span) { white-space: pre-wrap; }
 section.user > :last-child { margin-bottom: 0; }
 section p { color: inherit; }
-section :is([dir], td, th) { unicode-bidi: plaintext; }
+section :is([dir], td, th, a, :not(pre) > code) { unicode-bidi: plaintext; }
 section :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 8px; font-size: 15px; font-weight: 600; }
 section :is(h1, h2) { font-size: 16px; }
 section :is(ul, ol) { margin: 0 0 12px; padding-inline-start: 1.5em; }
