@@ -37,8 +37,14 @@ function withLines(
   return start ? [exactText(start), ...children] : children;
 }
 
+/** "+ 300 cash" above "- 45.50 fuel": who begins lines with a plus means signs, and as points they would look the same. */
+const SIGNED_LINE = /^ {0,3}\+[ \t]/m;
+
 function showAsTyped(parent: Parent, source: string, lineBreak?: string): void {
+  const hasSigns = parent.type === 'root' && SIGNED_LINE.test(source);
   parent.children = parent.children.map((node): RootContent => {
+    if (hasSigns && node.type === 'list' && !node.ordered)
+      return { type: 'paragraph', children: [exactText(sourceOf(node, source))] };
     if ('children' in node) showAsTyped(node, source, lineBreak);
     if (node.type === 'paragraph')
       return { ...node, children: withLines(node, source, parent.type === 'root', lineBreak) };

@@ -42,6 +42,15 @@ test('shows the HTML and the indentation that a person typed', () => {
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
 });
 
+test('keeps the signs of amounts that a person typed below one another', () => {
+  const draw = (text: string) =>
+    render(<MarkdownRenderer writtenIn="composer">{text}</MarkdownRenderer>).container;
+  const amounts = ['+ 1200.00 sales', '- 45.50 fuel\n- 20 stamps', '+ 300 cash'];
+  const lines = [...draw(`Cash:\n${amounts.join('\n')}`).querySelectorAll('p, li')];
+  expect(lines.map(({ textContent }) => textContent)).toEqual(['Cash:', ...amounts]);
+  expect(draw('- milk\n- bread').querySelectorAll('li')).toHaveLength(2);
+});
+
 test('ends the lines of an answer where the agent ended them, and lets those of a document flow', () => {
   const letter =
     'Voss & Partner\nHafenstr. 3  \n20457 Hamburg\n\n- (a) **late**,\n  (b) unsigned<br>\n(c) void';
