@@ -61,7 +61,7 @@ export function MarkdownEditorView({
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, content));
+  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, initialContent));
   const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);
   // What the user types next belongs here. Left alone, the focus would go to the chat, and half a sentence with it.

@@ -39,6 +39,7 @@ test.each([
   ],
   ['Bo <bo@a.example>', 'Bo <a href="mailto:bo@a.example">bo@a.example</a>'],
   ['[Anna]: yes\n[Bo]: no', '[Anna]: yes|[Bo]: no'],
+  ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {
   const read = (text: string) =>
@@ -49,4 +50,16 @@ test.each([
   const sent = inMailMarkdown(message);
   expect(read(sent)).toBe(`<p>${shown}</p>`);
   expect(inMailMarkdown(sent)).toBe(sent);
+});
+
+test('a table is written so that all readers know it, and a cell too many goes out with the last one', () => {
+  const table = '| a | b |\n| --- | --- |\n| 2\\*3\\*4 | 2 \\| 3 |';
+  expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |')).toBe(table);
+});
+
+test('a mail that all read alike goes out as it was written, but for the blanks that end a line', () => {
+  const mail =
+    'Hi Bo,\n\n5 * 3 [draft] R&D_v2 at ~5 <= 6:\n\n* see https://a.example/a_b?c=1\n* C:\\Users\\ada\n\n| a | b |\n|--|--|\n| 1 | 2 |';
+  expect(inMailMarkdown(mail)).toBe(mail);
+  expect(inMailMarkdown('R&D [draft] | ~5\nAda')).toBe('R&D [draft] | ~5  \nAda');
 });

@@ -1,47 +1,64 @@
+import type { Root } from 'mdast';
+import remarkGfm from 'remark-gfm';
+import remarkParse from 'remark-parse';
+import remarkStringify from 'remark-stringify';
+import { unified } from 'unified';
 import { withMarksOutsideBold } from './bold-marks';
+import { isTooDeep } from './markdown-depth';
+import { withProductsAsText } from './products-as-text';
+import { withWholeCells } from './table-cells';
+import { withUnusedDefinitions } from './unused-definitions';
+import { withWrittenLines } from './written-lines';
 import { withNumbersAsText } from './written-numbers';
 
-const CODE = /(?<!`)(?<ticks>`+)(?!`)[\s\S]*?[^`]\k<ticks>(?!`)/;
-const ADDRESS = /https?:\/\/[^\s)]+/;
-const PRODUCT =
-  /(?<before>[a-z\d)])(?<sign>\*\*?)(?<factor>(?:[a-z\d(][^*`\n]*)?[a-z\d)])\k<sign>(?=(?<after>[a-z\d(]))/;
-const TILDE = /(?<![~\\])(?<tilde>~)(?!~)/;
-/** None that is around an address, as in "<bo@example.com>". */
-const TAG = /(?<!\\|\]\()(?<tag><)(?=[a-z/!?])(?![a-z][^\s<>]*[:@][^\s<>]*>)/;
-const LINE_END = /(?<=[^\s\\]|\\\\)(?<end>[ \t]?\n)(?=[ \t]*\S)/;
-const DEFINITION = /(?<=^ {0,3})(?<definition>\[)(?=(?<label>[^[\]\n]+)\]:)/;
-
-const anyOf = (...patterns: RegExp[]) => new RegExp(patterns.map(({ source }) => source).join('|'), 'gim');
-const SIGNS = anyOf(CODE, ADDRESS, PRODUCT, TILDE);
-const MARKUP = anyOf(CODE, ADDRESS, TAG, LINE_END, DEFINITION);
-
-/** In "2*3*4" and "5~10 or 20~30" they would be taken for marks, and the mail would say 234 or strike words out. */
-function withLiteralSigns(markdown: string): string {
-  const hasTwoTildes = /(?<!~)~(?!~).*(?<!~)~(?!~)/s.test(markdown);
-  return markdown.replace(SIGNS, (written, ...match) => {
-    const { before, sign, factor, after, tilde } = match.at(-1);
-    if (tilde) return hasTwoTildes ? '\\~' : tilde;
-    const literal = sign?.replaceAll('*', '\\*');
-    const isProduct = sign && /\d/.test([before, factor[0], factor.at(-1), after].join(''));
-    return isProduct ? `${before}${literal}${factor}${literal}` : written;
-  });
+/** "<name>" is seldom meant as a tag. */
+function withTagsAsText(this: { data: () => object }): void {
+  const settings: { micromarkExtensions?: object[] } = this.data();
+  const tags = { disable: { null: ['htmlFlow', 'htmlText'] } };
+  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), tags];
 }
 
-/** For a reader of Markdown that is not ours: what stands in a chat as it was meant is written so that all read it so. */
+const anyReader = unified().use(remarkParse).use(remarkGfm).freeze();
+
+const ourReader = unified()
+  .use(remarkParse)
+  // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
+  .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
+  .use(withTagsAsText)
+  .use(withProductsAsText)
+  .use(withUnusedDefinitions)
+  // At the end of a line, two blanks are not seen by one who takes the text as it stands.
+  .use(remarkStringify, { bullet: '-', rule: '-', handlers: { break: () => '  \n' } })
+  .freeze();
+
+const ourMailReader = ourReader().use(withWrittenLines).freeze();
+
+const meaningOf = (tree: Root) =>
+  JSON.stringify(tree, (key, value) => {
+    if (key === 'children') return value.filter((node: { value?: string }) => node.value !== '');
+    return key === 'position' ? undefined : value;
+  });
+
+/** As it was written if any reader takes it as ours does, and else anew, with a backslash before what is no mark. */
+function writeForAll(reader: typeof ourReader, text: string, ...spellings: string[]): string {
+  if (isTooDeep(text)) return text;
+  const tree = reader.runSync(reader.parse(text)) as Root;
+  const meaning = meaningOf(tree);
+  const asWritten = [text, ...spellings].find((spelling) => meaningOf(anyReader.parse(spelling)) === meaning);
+  return asWritten ?? reader.stringify(tree).trimEnd();
+}
+
+const asMeant = (markdown: string) => withMarksOutsideBold(withWholeCells(markdown));
+
+/** For a reader of Markdown that is not ours: it shows the text as a chat does. */
 export function inStandardMarkdown(markdown: string): string {
-  return withLiteralSigns(withMarksOutsideBold(markdown));
+  return writeForAll(ourReader, asMeant(markdown));
 }
 
-/**
- * A mail as it goes out, so that whoever reads it sees what its editor showed. Most would run the lines of a signature
- * together, and leave out "<name>" and "[Anna]: yes".
- */
+const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
+
+/** A mail as its editor shows it and as it goes out. Each line ends where it was ended. */
 export function inMailMarkdown(message: string): string {
-  const labels = new Set([...message.matchAll(/\[([^[\]\n]+)\](?!:)/g)].map(([, label]) => label));
-  const markdown = inStandardMarkdown(message).replace(MARKUP, (written, ...match) => {
-    const { tag, end, definition, label } = match.at(-1);
-    if (end) return '  \n';
-    return tag || (definition && !labels.has(label)) ? `\\${written}` : written;
-  });
-  return withNumbersAsText(markdown);
+  const text = withNumbersAsText(asMeant(message));
+  return writeForAll(ourMailReader, text, text.replace(LINE_END, '  \n'));
 }

@@ -11,12 +11,7 @@ const sourceOf = ({ position }: Node, source: string) =>
   source.slice(position?.start.offset, position?.end.offset);
 
 /** Each line as it was typed. In a list or a quote, the indentation is not the text's own. */
-function withLines(
-  paragraph: Paragraph,
-  source: string,
-  isIndented: boolean,
-  lineBreak?: string,
-): PhrasingContent[] {
+function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
   const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
   const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
   const indentationOf = (line: number) => (isIndented && /^[ \t]*/.exec(lines[line] ?? '')?.[0]) || '';
@@ -26,9 +21,7 @@ function withLines(
   let line = 0;
   const children = paragraph.children.map((node) => {
     const text =
-      node.type === 'break'
-        ? (lineBreak ?? sourceOf(node, source))
-        : node.type === 'text' && !node.data && node.value;
+      node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && !node.data && node.value;
     if (text) return exactText(text.replace(/\n/g, () => `\n${indentationOf(++line)}`));
     // Only an address that was found in the text has no position, and it never holds a line break.
     if (node.position) line += node.position.end.line - node.position.start.line;
@@ -40,14 +33,14 @@ function withLines(
 /** "+ 300 cash" above "- 45.50 fuel": who begins lines with a plus means signs, and as points they would look the same. */
 const SIGNED_LINE = /^ {0,3}\+[ \t]/m;
 
-function showAsTyped(parent: Parent, source: string, lineBreak?: string): void {
+function showAsTyped(parent: Parent, source: string): void {
   const hasSigns = parent.type === 'root' && SIGNED_LINE.test(source);
   parent.children = parent.children.map((node): RootContent => {
     if (hasSigns && node.type === 'list' && !node.ordered)
       return { type: 'paragraph', children: [exactText(sourceOf(node, source))] };
-    if ('children' in node) showAsTyped(node, source, lineBreak);
+    if ('children' in node) showAsTyped(node, source);
     if (node.type === 'paragraph')
-      return { ...node, children: withLines(node, source, parent.type === 'root', lineBreak) };
+      return { ...node, children: withLines(node, source, parent.type === 'root') };
     if (node.type !== 'html') return node;
     if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
     return { ...exactText(sourceOf(node, source)), position: node.position };
@@ -62,9 +55,4 @@ export function withTextAsTyped(this: { data: () => object }) {
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
   // Nor is the backslash of a command that goes on in the next line a line break.
   return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file));
-}
-
-/** For what a person wrote in an editor, which has put the backslashes before their signs. */
-export function withTextAsEdited() {
-  return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file), '\n');
 }

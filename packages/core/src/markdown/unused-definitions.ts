@@ -18,7 +18,7 @@ function asWritten(node: Definition | FootnoteDefinition): RootContent[] {
   const label = node.label ?? node.identifier;
   if (node.type === 'definition') {
     const value = `[${label}]: ${node.url}${node.title ? ` "${node.title}"` : ''}`;
-    return [{ type: 'paragraph', children: [{ type: 'text', value }] }];
+    return [{ type: 'paragraph', children: [{ type: 'text', value }], position: node.position }];
   }
   const [first, ...rest] = node.children;
   const words = first?.type === 'paragraph' ? first.children : [];
@@ -26,13 +26,28 @@ function asWritten(node: Definition | FootnoteDefinition): RootContent[] {
   return [{ type: 'paragraph', children: [mark, ...words] }, ...(words.length > 0 ? rest : node.children)];
 }
 
+/** Lines that touch belong to one paragraph. */
+function joinLines(nodes: RootContent[]): RootContent[] {
+  const joined: RootContent[] = [];
+  for (const node of nodes) {
+    const last = joined.at(-1);
+    const touches = last?.position && last.position.end.line + 1 === node.position?.start.line;
+    if (touches && last.type === 'paragraph' && node.type === 'paragraph') {
+      const children = [...last.children, { type: 'break' as const }, ...node.children];
+      joined.splice(-1, 1, { ...node, children });
+    } else joined.push(node);
+  }
+  return joined;
+}
+
 function showUnused(parent: Parent, names: Set<string>): void {
-  parent.children = parent.children.flatMap((node): RootContent[] => {
+  const children = parent.children.flatMap((node): RootContent[] => {
     if ('children' in node) showUnused(node, names);
     // "[//]: # (words)" is how authors write a comment.
     const isComment = node.type === 'definition' && ['', '#'].includes(node.url);
     return isDefinition(node) && !isComment && !names.has(nameOf(node)) ? asWritten(node) : [node];
   });
+  parent.children = joinLines(children);
 }
 
 /** A line such as "[Anna]: yes" would be taken for the address of a link, and not show at all. */

@@ -8,9 +8,9 @@ function keepLines(parent: Parent): void {
     if ('children' in node) keepLines(node);
     if (isLineBreak(node)) return [LINE_BREAK];
     if (node.type !== 'text') return [node];
-    const text = isLineBreak(siblings[index - 1]) ? node.value.replace(/^\n/, '') : node.value;
+    const text = isLineBreak(siblings[index - 1]) ? node.value.replace(/^\r?\n/, '') : node.value;
     return text
-      .split('\n')
+      .split(/\r?\n/)
       .flatMap((value, line) => [...(line ? [LINE_BREAK] : []), { type: 'text', value }]);
   });
 }

@@ -1,7 +1,7 @@
 import { contextMessages } from '@ostral/action-cards-core/action-card';
 import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
 import { textOf } from '@ostral/core/json/loose-values';
-import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
@@ -48,8 +48,8 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       <div className="shrink-0">
         <MarkdownEditor
           version={email.messageSeed}
-          // As it goes out. A list that does not count on could only be edited as plain text.
-          initialContent={withNumbersAsText(email.texts.message)}
+          // As it goes out.
+          initialContent={inMailMarkdown(email.texts.message)}
           placeholder="Write your message…"
           autoLink
           showsLinkTargets

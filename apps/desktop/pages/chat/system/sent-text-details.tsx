@@ -32,9 +32,7 @@ export function SentTextDetails({ entry: { action_kind, header, message }, child
         )}
         {message &&
           (isMarkdown ? (
-            <MarkdownRenderer writtenIn="editor" className="[&_:is(p,li>span)]:whitespace-pre-wrap">
-              {inMailMarkdown(message)}
-            </MarkdownRenderer>
+            <MarkdownRenderer writtenIn="mail">{inMailMarkdown(message)}</MarkdownRenderer>
           ) : (
             <p className="whitespace-pre-wrap">{message}</p>
           ))}

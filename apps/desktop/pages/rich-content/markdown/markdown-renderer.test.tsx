@@ -1,3 +1,4 @@
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { PlatformActionsProvider } from '../../platform/platform-actions';
@@ -69,10 +70,17 @@ test('ends the lines of an answer where the agent ended them, and lets those of 
   ]);
 });
 
-test('shows what was written in an editor without the backslashes that keep it from being markup', () => {
-  const mail = 'Due:\n30\\. December, 5\\*3\\*2 <i>pages</i>\\\nC:\\\\new';
-  const { container } = render(<MarkdownRenderer writtenIn="editor">{mail}</MarkdownRenderer>);
-  expect(container.textContent).toBe('Due:\n30. December, 5*3*2 <i>pages</i>\nC:\\new');
+test('shows a mail that went out without the backslashes that keep its signs from being markup', () => {
+  const mail = 'Due:\n30\\. December, 5\\*3\\*2 <i>pages</i>, $$ or $$\\\nC:\\\\new\n\n15. Februar\n1. April';
+  const { container } = render(<MarkdownRenderer writtenIn="mail">{inMailMarkdown(mail)}</MarkdownRenderer>);
+  const lines = [
+    'Due:',
+    '30. December, 5*3*2 <i>pages</i>, $$ or $$',
+    'C:\\new',
+    '15.\u00a0Februar',
+    '1.\u00a0April',
+  ];
+  expect(container.textContent?.split('\n')).toEqual(lines);
 });
 
 test.each<[string, string, string?]>([
@@ -128,14 +136,11 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
   expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 
-test.each([undefined, 'composer', 'editor'] as const)(
-  'keeps the day of each date, typed in %s',
-  (writtenIn) => {
-    const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
-    const { container } = render(<MarkdownRenderer writtenIn={writtenIn}>{text}</MarkdownRenderer>);
-    expect([...container.querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
-  },
-);
+test.each([undefined, 'composer'] as const)('keeps the day of each date, typed in %s', (writtenIn) => {
+  const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
+  const { container } = render(<MarkdownRenderer writtenIn={writtenIn}>{text}</MarkdownRenderer>);
+  expect([...container.querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
+});
 
 test('a single tilde strikes nothing out', () => {
   expect(draw('It takes 5~10 minutes and 20~30 ~~more~~.').innerHTML).toContain(

@@ -2,7 +2,7 @@ import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
-import { withTextAsEdited, withTextAsTyped } from '@ostral/core/markdown/typed-text';
+import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenLines } from '@ostral/core/markdown/written-lines';
 import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
@@ -41,7 +41,7 @@ const REMARK_PLUGINS: Plugins = [withModelMarkdown, ...SHARED_REMARK_PLUGINS];
 const MESSAGE_REMARK_PLUGINS = {
   chat: [...REMARK_PLUGINS, withWrittenLines],
   composer: [withTextAsTyped, ...SHARED_REMARK_PLUGINS],
-  editor: [withTextAsEdited, ...SHARED_REMARK_PLUGINS],
+  mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
 const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
@@ -87,8 +87,9 @@ interface MarkdownRendererProps extends MarkdownLinkOptions {
   collapsible?: boolean;
   hideFirstMermaidExpand?: boolean;
   /**
-   * Where a message was written, whose lines end as they were ended: by the agent in the chat, or by a person, whose HTML
-   * and indentation are shown as they were typed, too. Any other text is a document.
+   * Where a message was written, whose lines end as they were ended: by the agent in the chat, or by a person in the
+   * composer, whose HTML and indentation are shown as they were typed, too. A mail is one that went out, for any reader
+   * of Markdown. Any other text is a document.
    */
   writtenIn?: keyof typeof MESSAGE_REMARK_PLUGINS;
   /**

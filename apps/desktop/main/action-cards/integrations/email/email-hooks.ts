@@ -29,7 +29,6 @@ import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf } from '@ostral/core/json/loose-values';
-import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 import { visibleText } from '../../service/visible-text';
@@ -193,11 +192,13 @@ export function emailHooks(provider: EmailProvider) {
 }
 
 /** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */
-export function emailSendArguments(
+export async function emailSendArguments(
   { message, cc, bcc, destination, attachments }: EmailParams,
   { actionCardId }: EditContext,
 ) {
   const { to, subject } = emailDestinationView(destination);
+  // Reading Markdown takes a large library, which the start of the application need not wait for.
+  const { inMailMarkdown } = await import('@ostral/core/markdown/standard-markdown');
   return {
     body: inMailMarkdown(message),
     ...(cc && { cc }),

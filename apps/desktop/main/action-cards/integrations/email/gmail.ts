@@ -118,7 +118,7 @@ export const gmailSendIntegration = defineIntegration({
     return accountTools(mcp, 'gmail', accountSlug).send(
       'gmail_send_message',
       {
-        ...emailSendArguments(params, context),
+        ...(await emailSendArguments(params, context)),
         ...from,
         ...(params.signature && signature && { signature }),
       },

@@ -111,7 +111,7 @@ export const outlookSendIntegration = defineIntegration({
     return accountTools(mcp, 'outlook', accountSlug).send(
       'outlook_send_message',
       {
-        ...emailSendArguments(params, context),
+        ...(await emailSendArguments(params, context)),
         ...(params.destination.mode === 'reply' && { to: params.toOverride ?? '' }),
       },
       ({ id, conversationId }) => ({

@@ -1,0 +1,10 @@
+import { screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { render } from '../ui/render.fixture';
+import { MarkdownEditor } from './markdown-editor';
+
+test('a document is edited as plain text where the editor would show the 1st as the 16th', async () => {
+  const text = 'Size 2*3*4 <net>\n\n15. February\n1. April';
+  render(<MarkdownEditor version={0} initialContent={text} />);
+  expect(await screen.findByRole('textbox')).toHaveProperty('value', text);
+});
