@@ -33,16 +33,12 @@ test.each<[string, Partial<Parameters<typeof isTaskWaiting>[0]>, boolean]>([
     { chat: { ...idle, lastMessageRole: 'error', sessionState: 'running' } },
     false,
   ],
-  ['has a follow-up that did not run', { task: { id: 'rent', status: 'todo' }, failedFollowUps }, true],
   [
-    'has gone on since',
-    {
-      task: { id: 'rent', status: 'todo' },
-      failedFollowUps,
-      chat: { ...idle, lastMessageAt: Date.parse('2027-01-05') },
-    },
-    false,
+    'has a follow-up that did not run',
+    { chat: idle, task: { id: 'rent', status: 'todo' }, failedFollowUps },
+    true,
   ],
+  ['is at rest while another has one', { chat: idle, failedFollowUps }, false],
 ])('a task that %s', (_, situation, isWaiting) => {
   const task = { id: 'a', status: 'in_progress' } as const;
   expect(isTaskWaiting({ task, hasOpenDraft: false, failedFollowUps: [], ...situation })).toBe(isWaiting);

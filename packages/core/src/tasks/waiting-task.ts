@@ -2,14 +2,10 @@ import type { LastMessageRole } from '../sessions/session-fields';
 import type { ScheduledTaskDispatch } from './scheduled-dispatch';
 import { isFinishedTask, type TodoTask } from './task';
 
-export interface TaskProgress {
-  lastMessageAt?: number;
-  lastMessageRole?: LastMessageRole;
-}
-
 /** What of a task's chat tells whether the task waits for the user. */
-export interface TaskChat extends TaskProgress {
+export interface TaskChat {
   sessionState: string;
+  lastMessageRole?: LastMessageRole;
   /** Its agent goes on only once the user has answered, allowed or signed in. */
   isWaitingForUser: boolean;
   etlFailed?: object;
@@ -20,23 +16,8 @@ interface TaskSituation {
   chat?: TaskChat;
   /** What its agent has drafted is neither sent nor dismissed. */
   hasOpenDraft: boolean;
-  /** Those of any task. */
+  /** Those of any task that the user has neither taken up nor dismissed. */
   failedFollowUps: readonly ScheduledTaskDispatch[];
-}
-
-/**
- * A follow-up that could not be delivered never reached the chat, so it counts until the chat moves on. One that was made
- * for it has a time, but no message yet.
- */
-export function findFailedFollowUp(
-  failed: readonly ScheduledTaskDispatch[],
-  { id }: Pick<TodoTask, 'id'>,
-  chat?: TaskProgress,
-): ScheduledTaskDispatch | undefined {
-  const lastMessageAt = (chat?.lastMessageRole && chat.lastMessageAt) ?? 0;
-  return failed
-    .filter(({ taskId, runAt }) => taskId === id && Date.parse(runAt) >= lastMessageAt)
-    .toSorted((a, b) => Date.parse(b.runAt) - Date.parse(a.runAt))[0];
 }
 
 /**
@@ -49,5 +30,5 @@ export function isTaskWaiting({ task, chat, hasOpenDraft, failedFollowUps }: Tas
   if (chat?.isWaitingForUser || chat?.etlFailed) return true;
   if (chat?.sessionState === 'running') return false;
   // Nobody may have watched it fail: a follow-up runs by itself, and the row closes while its agent works.
-  return chat?.lastMessageRole === 'error' || findFailedFollowUp(failedFollowUps, task, chat) !== undefined;
+  return chat?.lastMessageRole === 'error' || failedFollowUps.some(({ taskId }) => taskId === task.id);
 }

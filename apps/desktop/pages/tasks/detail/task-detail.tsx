@@ -15,7 +15,7 @@ import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { sessionStore } from '../../stores/session/session-store';
 import { InfoBox } from '../../ui/info-box';
 import { Spinner } from '../../ui/spinner';
-import { FailedFollowUp } from './failed-follow-up';
+import { FailedFollowUps } from './failed-follow-ups';
 import { TaskAttentionItems } from './task-attention-items';
 import { TaskComposer } from './task-composer';
 import { type Bubble, collectWorkResults, latestSetback, readLatestExchange } from './task-thread';
@@ -146,7 +146,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
               {setback.message}
             </InfoBox>
           )}
-          <FailedFollowUp task={task} session={meta} draftId={meta?.id ?? task.id} />
+          <FailedFollowUps task={task} draftId={meta?.id ?? task.id} />
           {workResults.map(([key, artifact]) => (
             <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
           ))}

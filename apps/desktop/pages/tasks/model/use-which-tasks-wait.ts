@@ -5,7 +5,7 @@ import { useDataStore } from '../../stores/data/data-state';
 import { useSessionMetaMap } from '../../stores/session/session-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
-import { useFailedFollowUps } from './use-failed-follow-up';
+import { useFailedFollowUps } from './use-failed-follow-ups';
 
 interface TaskWithChat {
   task: TodoTask;
