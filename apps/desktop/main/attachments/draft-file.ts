@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { isAbsolute } from 'node:path';
+import { isAbsolute, parse } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
@@ -58,15 +58,17 @@ export async function toDraftFile(
   session: SessionLocation,
   attachment: StoredAttachment,
 ): Promise<KeptFile> {
-  const { type, name, mimeType, size, originalPath = name } = attachment;
+  const { type, mimeType, size } = attachment;
   const found = await sessionFileAttachmentService.resolveStoredAttachmentDescriptor({
     ...session,
     attachment,
   });
   const { path } = unwrapSessionFile('read an attachment', found);
+  // A picture may have been encoded anew, and is taken for what its name ends with.
+  const name = type === 'image' ? parse(attachment.name).name + parse(path).ext : attachment.name;
   const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch(() => null);
   const keptAs = await writeDraftFile(await readFile(path));
-  const file = { type, name, mimeType, size, path: originalPath, keptAs };
+  const file = { type, name, mimeType, size, path: attachment.originalPath ?? name, keptAs };
   return withChosenPath(thumbnailBase64 ? { ...file, thumbnailBase64 } : file);
 }
 

@@ -19,16 +19,16 @@ import { eventually, startSessionManager, transcriptOf } from '../session-manage
 
 const SONNET = { model: 'claude-sonnet-4-6' };
 
-async function storeImage({ id, workspace }: SessionInstance) {
-  const png = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
-    .png()
+async function storeImage({ id, workspace }: SessionInstance, format: 'png' | 'tiff' = 'png', width = 8) {
+  const bytes = await sharp({ create: { width, height: 8, channels: 3, background: 'red' } })
+    .toFormat(format)
     .toBuffer();
   return storeAttachmentToDisk(createMemoryHost().app, workspace.rootPath, id, {
     type: 'image',
-    name: 'red.png',
-    mimeType: 'image/png',
-    size: png.length,
-    base64: png.toString('base64'),
+    name: `red.${format}`,
+    mimeType: `image/${format}`,
+    size: bytes.length,
+    base64: bytes.toString('base64'),
   });
 }
 
@@ -441,7 +441,7 @@ test('a skill without its app is held back until the user runs it anyway', async
   );
   const session = await app.create(SONNET);
 
-  const image = await storeImage(session);
+  const image = await storeImage(session, 'tiff', 2000);
   await app.manager.sendMessage(session.id, '[skill:triage] today', undefined, [image], {
     skillSlugs: ['triage'],
   });
@@ -455,7 +455,7 @@ test('a skill without its app is held back until the user runs it anyway', async
   await app.manager.dismissPreconditionFailure(session.id);
   expect(getSessionDraft(session.id)).toBe('/triage today\n\nand tomorrow');
   const [file] = getAllDraftFiles()[session.id] ?? [];
-  expect(file).toMatchObject({ name: image.name, thumbnailBase64: expect.any(String) });
+  expect(file).toMatchObject({ name: 'red.png', mimeType: 'image/png', thumbnailBase64: expect.any(String) });
   expect(await readDraftFile(file!.keptAs)).toEqual(content);
   expect(session.pendingInputs).toEqual([]);
   await app.manager.sendMessage(session.id, '/triage today');
