@@ -7,7 +7,9 @@ function PhoneCallDetail({ label, value }: { label: string; value: string }) {
   return (
     <div>
       <dt className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">{label}</dt>
-      <dd className="wrap-break-word mt-0.5 whitespace-pre-wrap">{value || 'Missing'}</dd>
+      <dd dir="auto" className="wrap-break-word mt-0.5 whitespace-pre-wrap">
+        {value || 'Missing'}
+      </dd>
     </div>
   );
 }

@@ -84,7 +84,9 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
       draft={params}
       pinnedHeader={host.card.accountSlug && <SendingAccount accountSlug={host.card.accountSlug} />}
     >
-      <h3 className="wrap-break-word font-semibold text-base">{summary || 'Untitled event'}</h3>
+      <h3 dir="auto" className="wrap-break-word font-semibold text-base">
+        {summary || 'Untitled event'}
+      </h3>
       <CalendarDetailSection
         rows={{
           When: formatEventTimeRange(start, end, timezone),
@@ -115,7 +117,9 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
       {description && (
         <div className="border-t pt-2.5">
           <h4 className="text-muted-foreground">Description</h4>
-          <p className="wrap-break-word mt-1 whitespace-pre-wrap">{description}</p>
+          <p dir="auto" className="wrap-break-word mt-1 whitespace-pre-wrap">
+            {description}
+          </p>
         </div>
       )}
     </ActionCardFrame>

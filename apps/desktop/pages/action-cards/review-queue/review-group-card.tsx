@@ -22,7 +22,9 @@ function GroupOverview({ overview }: Pick<ReviewQueueGroup, 'overview'>) {
             <div key={label}>
               <dt className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">{label}</dt>
               <dd className="truncate font-medium">{title}</dd>
-              <dd className="wrap-break-word line-clamp-4 text-muted-foreground text-xs">{body}</dd>
+              <dd dir="auto" className="wrap-break-word line-clamp-4 text-muted-foreground text-xs">
+                {body}
+              </dd>
             </div>
           ))}
         </dl>

@@ -37,6 +37,7 @@ export function AutomationDetailPane({
             <p
               // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll a long prompt only once it holds the focus
               tabIndex={0}
+              dir="auto"
               className="max-h-64 rounded-xl select-text overflow-y-auto whitespace-pre-wrap break-words px-4 py-3.5 text-sm leading-relaxed"
             >
               {automation.prompt}

@@ -52,9 +52,13 @@ function BulkOpCard({ workspaceId, staging, group: { kind, opIndices } }: StackP
       <div className="flex items-start gap-2">
         <Icon className="size-6 shrink-0 rounded-full bg-muted p-1.25 text-muted-foreground" />
         <div className="min-w-0 flex-1 pt-0.5">
-          <p className="wrap-anywhere line-clamp-3 font-medium">{title}</p>
+          <p dir="auto" className="wrap-anywhere line-clamp-3 font-medium">
+            {title}
+          </p>
           {isOnlyCard && (
-            <p className="line-clamp-2 text-muted-foreground text-xs">{staging.suggestion.subtitle}</p>
+            <p dir="auto" className="line-clamp-2 text-muted-foreground text-xs">
+              {staging.suggestion.subtitle}
+            </p>
           )}
         </div>
         <IconButton size="sm" label="Cancel this change" onClick={() => taskStaging.removeOpGroup(opIndices)}>

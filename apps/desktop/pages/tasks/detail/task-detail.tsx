@@ -24,6 +24,7 @@ function Bubbles({ bubbles }: { bubbles: readonly Bubble[] }) {
   return bubbles.map(({ key, text }) => (
     <p
       key={key}
+      dir="auto"
       className="wrap-anywhere max-w-4/5 self-end whitespace-pre-wrap rounded-xl bg-foreground/5 px-3 py-1.5"
     >
       {text}
