@@ -68,6 +68,7 @@ test.each([
   ['d wor', ['d\nwor']],
   ['link next', []],
   ['b\u00fcro', ['Bu\u0308ro']],
+  ['-4\'711 "due"', ['−4’711\u202f“due”']],
 ])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
     <>
@@ -82,6 +83,7 @@ test.each([
       </p>
       <p>next</p>
       <p>{'Bu\u0308ro'}</p>
+      <p>{'−4’711\u202f“due”'}</p>
     </>,
   );
   const found = findTextRanges(query).map(({ startContainer, startOffset, endContainer, endOffset }) => {

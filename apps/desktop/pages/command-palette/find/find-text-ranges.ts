@@ -1,4 +1,4 @@
-import { escapePattern } from '@ostral/core/text/escape-pattern';
+import { typedPattern } from '@ostral/core/text/typed-pattern';
 
 /** What can stand within a sentence. */
 const INLINE = new Set(
@@ -54,7 +54,7 @@ function readPassages(): Passage[] {
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
   // The name of a file from a Mac may have "é" as two characters.
-  const forms = ['NFC', 'NFD'].map((form) => escapePattern(query.normalize(form)).replace(/\s+/g, '\\s+'));
+  const forms = ['NFC', 'NFD'].map((form) => typedPattern(query.normalize(form)).replace(/\s+/g, '\\s+'));
   const pattern = new RegExp(forms.join('|'), 'gi');
   const ranges: StaticRangeInit[] = [];
   for (const { text, nodes, ends } of readPassages()) {

@@ -1,4 +1,4 @@
-import { escapePattern } from '@ostral/core/text/escape-pattern';
+import { typedPattern } from '@ostral/core/text/typed-pattern';
 
 /** In pixels. Text is drawn before it scrolls into view. */
 const MARGIN = 800;
@@ -56,7 +56,7 @@ const MARKS = String.raw`[\\*_~$^{}\x60[\]]|\]\([^)\n]{0,500}\)|\]\[[^\]\n]{0,99
 
 /** Finds the words in a text as it was written. */
 function writtenPattern(words: string): RegExp {
-  const written = words.split(/\s+/).map((word) => [...word].map(escapePattern).join(`(?:${MARKS}){0,9}`));
+  const written = words.split(/\s+/).map((word) => [...word].map(typedPattern).join(`(?:${MARKS}){0,9}`));
   return new RegExp(written.join(`(?:[\\s>]|${MARKS}){1,20}`), 'i');
 }
 
