@@ -107,8 +107,12 @@ export class SessionManager {
       .some((session) => isSessionActive(session) || session.backgroundTasks.length > 0);
   }
 
-  flushAllSessions(): Promise<void> {
-    return this.context.store.flushAllSessions();
+  /** A message that is still being made ready is written down, too. Nobody else has it any more. */
+  async flushAllSessions(): Promise<void> {
+    const { sessions, store } = this.context;
+    await store.flushAllSessions();
+    await Promise.all(sessions.list().map(({ sendAdmission }) => sendAdmission));
+    await store.flushAllSessions();
   }
 
   cleanup(): void {

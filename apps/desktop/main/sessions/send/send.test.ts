@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { sleep } from '@ostral/core/async/delay';
 import { ENDED_MID_TURN } from '@ostral/shared/agent/errors/stream-failure';
 import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
 import { getAllDraftFiles, readDraftFile } from '@ostral/shared/config/draft-files';
@@ -422,7 +423,7 @@ test('an attachment that cannot be read is named in a warning', async () => {
 test('a skill without its app is held back until the user runs it anyway', async () => {
   const app = await startSessionManager({
     managedCatalog: {
-      fetchIntegrationsCatalog: async () => [],
+      fetchIntegrationsCatalog: () => sleep(50).then(() => []),
       buildManagedMcpServers: async () => ({
         servers: {},
         slugToProvider: {},
@@ -465,8 +466,9 @@ test('a skill without its app is held back until the user runs it anyway', async
   expect(session.initialTitle).toBe('Triage today');
   expect(session.entries[0]).toMatchObject({ ostral: { badges: [{ label: 'Triage' }] } });
 
-  // The application may end before the user has decided.
-  await app.manager.sendMessage(session.id, '/triage this', undefined, [await storeImage(session)]);
+  // The application may end before the user has decided, or the catalog has answered.
+  void app.manager.sendMessage(session.id, '/triage this', undefined, [await storeImage(session)]);
+  await app.manager.flushAllSessions();
   await app.restart();
   expect(await app.manager.getSession(session.id)).toMatchObject({
     runtime: { pendingInputs: [{ content: '/triage this', isHeld: true, storedAttachments: [{}] }] },
