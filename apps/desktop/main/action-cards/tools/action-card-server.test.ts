@@ -86,7 +86,7 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await list({ recipient: 'eve@' })).toMatchObject([{ title: 'Reply to eve@example.com' }]);
   expect(await list({})).toHaveLength(1);
   expect((await list({}))[0].params).not.toHaveProperty('bcc');
-  expect(await list({ recipient: 'cy@' })).toEqual([]);
+  expect(await list({ recipient: 'cy@' })).toHaveLength(2);
   await tools.call('dismiss_action_card', { id });
   expect(await list({})).toEqual([]);
   expect(await list({ statuses: [] })).toMatchObject([{ status: 'dismissed' }]);
@@ -115,14 +115,19 @@ test('the agent hears what an event that it revises still says', async () => {
   );
 });
 
-test('the agent sees why an event was refused', async () => {
+test('the agent finds an event by its guest, and sees why it was refused', async () => {
   const { cards, tools } = await startTools();
   const calendar = { tools: { gcal_create_event: () => ({ status: 'CONFLICT_BLOCKED' }) } };
   await cards.connect('google-calendar', calendar, ['ada@example.com']);
-  const event = { summary: 'Call', start_time: '2026-12-29T14:00', end_time: '2026-12-29T14:30' };
+  const event = {
+    summary: 'Call',
+    start_time: '2026-12-29T14:00',
+    end_time: '2026-12-29T14:30',
+    attendees: ['Bo <bo@example.com>'],
+  };
   const card = await cards.draft('google_calendar_create_event', event, { accountSlug: 'google-calendar' });
   await cards.run(card, { action: 'send' });
-  const { text } = await tools.call('list_action_cards', { kind: card.kind });
+  const { text } = await tools.call('list_action_cards', { recipient: 'bo@' });
   expect(JSON.parse(text).cards).toMatchObject([
     { status: 'failed', sendError: { vendorCode: 'CONFLICT_BLOCKED' } },
   ]);

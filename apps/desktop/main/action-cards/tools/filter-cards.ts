@@ -22,6 +22,7 @@ function destinationNames(destination: unknown): unknown[] {
   return [destination.chatId, destination.label, destination.to, ...people];
 }
 
+/** A card is found by everyone whom it reaches, also by a copy or an invitation. */
 function matchesRecipient({ params, presentation }: ActionCard, needle: string): boolean {
   return [
     presentation.targetLabel,
@@ -29,6 +30,9 @@ function matchesRecipient({ params, presentation }: ActionCard, needle: string):
     params.to,
     params.toOverride,
     params.replyAddressees,
+    params.cc,
+    params.bcc,
+    ...entries(params.attendees),
     ...entries(params.recipients),
   ].some((name) => typeof name === 'string' && name.toLowerCase().includes(needle));
 }
