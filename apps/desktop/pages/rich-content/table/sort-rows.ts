@@ -16,11 +16,24 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
   return sort.dir === 'asc' ? { key, dir: 'desc' } : { key };
 }
 
+const CLOCK_TIME = /^\s*(\d{1,2}):([0-5]\d)(?::([0-5]\d))?(?!\d)(?:\s*([ap])\.?m\b)?/i;
+
+/** In seconds. "9:30" and "2:15 PM" are times, and "9:30–13:00" counts from its start. */
+function toClockTime(value: unknown): number | undefined {
+  const [, hours, minutes, seconds = 0, half] = CLOCK_TIME.exec(displayText(value)) ?? [];
+  if (hours === undefined) return undefined;
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
+  return hour * 3600 + Number(minutes) * 60 + Number(seconds);
+}
+
+const toTimestamp = (value: unknown) => toDate(value)?.getTime();
+
 const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
 
 /**
  * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
- * texts, which count as numbers in a column that shows them so. Dates such as "Mar 14, 2026" sort by time.
+ * texts, which count as numbers in a column that shows them so. Dates such as "Mar 14, 2026" and times such as "9:30"
+ * sort by time.
  */
 export function sortRows(
   rows: DataTableRow[],
@@ -31,10 +44,12 @@ export function sortRows(
   const sign = dir === 'asc' ? 1 : -1;
   const type = columns.find((column) => column.key === key)?.type ?? 'text';
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
-  const showsDates = type === 'date' && cells.every((value) => toDate(value));
+  const toTime = [...(type === 'date' ? [toTimestamp] : []), toClockTime].find((read) =>
+    cells.every((value) => read(value) !== undefined),
+  );
   const sortKeyOf = (row: DataTableRow) => {
     const value = cellOf(row, key);
-    if (showsDates) return toDate(value)?.getTime();
+    if (toTime) return toTime(value);
     return isQuantityType(type) ? (toExactNumber(value) ?? value) : value;
   };
   return rows.toSorted((first, second) => {

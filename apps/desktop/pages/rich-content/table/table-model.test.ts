@@ -143,6 +143,15 @@ test('sorts dates by time in whichever way they are written, and by their texts 
   expect(sort(['soon', '2026-02-01'])).toEqual(rowsOf(['2026-02-01', 'soon']));
 });
 
+test.each([
+  [['9:30', '13:00', '22:15']],
+  [['12:05 am', '9:00 AM', '10:30 AM', '12:00 PM', '2:15 p.m.']],
+  [['9:30–10:00', '10:00–12:30', '18:00–02:00']],
+  [['10:00', '9:30', 'all day']],
+])('sorts %j by the clock, if all are times', (values) => {
+  expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
+});
+
 test('sorts empty cells last in both directions', () => {
   const rows = rowsOf([null, 10, 9]);
   expect(sortRows(rows, { key: 'value', dir: 'asc' })).toEqual(rowsOf([9, 10, null]));
