@@ -35,6 +35,10 @@ test.each([
     card('google_calendar_create_event', { start_time: '2026-05-04T12:00', attendees: ['bo@example.com'] }),
     'From: Work\nStart: 2026-05-04T12:00\nGuests: bo@example.com',
   ],
+  [
+    card('google_calendar_create_event', { start_time: '2026-05-29', end_time: '2026-06-01' }),
+    'From: Work\nStart: 2026-05-29\nLast day: 2026-05-31',
+  ],
 ])('says from where and to whom a card went, %#', (sent, header) => {
   expect(describeSent(sent, 'Work')).toEqual({ header });
 });

@@ -3,6 +3,7 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { CardContent } from './action-card';
 import { messageRecipients } from './message-recipients';
 import { attachmentsOf } from './params/attachments';
+import { lastWholeDay } from './params/calendar-event';
 import { emailDestinationView } from './params/email-destination';
 import { describeReplyTarget } from './reply-addressees';
 
@@ -29,6 +30,7 @@ function describeRecipients(card: CardContent): string | null {
 /** In words that stay right: they are read, searched and copied long after the card, or its account, is gone. */
 export function describeSent(card: CardContent, account: string | null): SentText {
   const { params } = card;
+  const lastDay = lastWholeDay(trimmedText(params.start_time) ?? '', trimmedText(params.end_time) ?? '');
   const lines = {
     From: trimmedText(params.sender) ?? account,
     To: describeRecipients(card),
@@ -37,7 +39,7 @@ export function describeSent(card: CardContent, account: string | null): SentTex
     Subject: emailDestinationView(params.destination).subject,
     Number: params.phoneNumber,
     Start: params.start_time,
-    End: params.end_time,
+    ...(lastDay ? { 'Last day': lastDay } : { End: params.end_time }),
     'Time zone': params.timezone,
     Location: params.location,
     Guests: listOf(params.attendees).join(', '),

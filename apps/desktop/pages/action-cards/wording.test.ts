@@ -47,6 +47,9 @@ test.each([
   // In Berlin the clocks skip this hour.
   ['2026-03-29T02:30', '2026-03-29T02:45', 'Asia/Tokyo', 'Sunday, March 29, 2:30 AM - 2:45 AM'],
   ['2025-05-04T14:00', '2025-05-04T15:00', '', 'Sunday, May 4, 2025, 2:00 PM - 3:00 PM'],
+  ['2026-05-02', '2026-05-03', 'Asia/Tokyo', 'Saturday, May 2, all day'],
+  ['2026-05-29', '2026-06-01', '', 'Friday, May 29 - Sunday, May 31, all day'],
+  ['2026-05-02', '2026-05-02', '', 'Saturday, May 2, 12:00 AM - 12:00 AM'],
   ['2026-05-04T14:00', 'May 5', '', '2026-05-04T14:00 - May 5'],
   ['2026-06-31T14:00', '2026-06-31T15:00', '', '2026-06-31T14:00 - 2026-06-31T15:00'],
 ])('an event from %s to %s in the zone "%s" is shown at the time that leaves', (start, end, zone, shown) => {

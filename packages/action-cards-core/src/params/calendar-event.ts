@@ -22,3 +22,13 @@ export const googleCalendarCreateEventParams = z.object({
   calendar_id: text.optional().describe('Calendar ID. Omit to use primary.'),
   request_key: text.optional().describe('Idempotency key. Omit to use the tool-generated event fingerprint.'),
 });
+
+const DAY = /^\d{4}-\d\d-\d\d$/;
+
+/** The last day of an event that takes whole days. What it gives as its end is the day after. */
+export function lastWholeDay(start: string, end: string): string | undefined {
+  if (!DAY.test(start) || !DAY.test(end) || end <= start) return undefined;
+  const last = new Date(end);
+  last.setUTCDate(last.getUTCDate() - 1);
+  return Number.isNaN(last.getTime()) ? undefined : last.toISOString().slice(0, 10);
+}

@@ -1,3 +1,5 @@
+import { lastWholeDay } from '@ostral/action-cards-core/params/calendar-event';
+
 const FREQUENCY_WORDS = new Map([
   ['HOURLY', ['hourly', 'hours']],
   ['DAILY', ['daily', 'days']],
@@ -57,6 +59,8 @@ export function formatEventTimeRange(startText: string, endText: string, eventZo
   const start = wallClock(startText, eventZone);
   const end = wallClock(endText, eventZone);
   if (!start || !end) return `${startText} - ${endText}`;
+  const last = wallClock(lastWholeDay(startText, endText) ?? '', eventZone);
+  if (last) return `${start.day}${start.date === last.date ? '' : ` - ${last.day}`}, all day`;
   return `${start.day}, ${start.time} - ${start.date === end.date ? '' : `${end.day}, `}${end.time}`;
 }
 
