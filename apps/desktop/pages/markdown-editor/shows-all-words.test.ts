@@ -1,4 +1,4 @@
-import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Editor, type JSONContent } from '@tiptap/core';
 import { expect, onTestFinished, test } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
@@ -31,7 +31,7 @@ test.each([
   '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example)',
   '[https://a.example](https://a.example) ![chart](a.png "Chart") <b>c</b> or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
   'مرحبا **بكم** می‌خواهم 日本語 हिन्दी 👩🏽‍🚀 ❤️ 1️⃣ soft\u00adhyphen no\u00a0break',
-  withNumbersAsText('15. February: **tea**\n1. April'),
+  inMailMarkdown('15. February: **tea**\n1. April'),
 ])('finds all the words of %j, and notices when any are lost', (markdown) => {
   const { texts, isWhole } = load(markdown);
   expect(isWhole()).toBe(true);

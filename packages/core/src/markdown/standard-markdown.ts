@@ -31,7 +31,15 @@ const ourReader = unified()
   .use(remarkStringify, { bullet: '-', rule: '-', handlers: { break: () => '  \n' } })
   .freeze();
 
-const ourMailReader = ourReader().use(withWrittenLines).freeze();
+const ourMailReader = ourReader().use(withNumbersAsText).use(withWrittenLines).freeze();
+
+const asMeant = (markdown: string) => withMarksOutsideBold(withWholeCells(markdown));
+
+/** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
+export function inStandardMarkdown(markdown: string): string {
+  if (isTooDeep(markdown)) return markdown;
+  return ourReader.processSync(asMeant(markdown)).toString().trimEnd();
+}
 
 const meaningOf = (tree: Root) =>
   JSON.stringify(tree, (key, value) => {
@@ -39,26 +47,17 @@ const meaningOf = (tree: Root) =>
     return key === 'position' ? undefined : value;
   });
 
-/** As it was written if any reader takes it as ours does, and else anew, with a backslash before what is no mark. */
-function writeForAll(reader: typeof ourReader, text: string, ...spellings: string[]): string {
-  if (isTooDeep(text)) return text;
-  const tree = reader.runSync(reader.parse(text)) as Root;
-  const meaning = meaningOf(tree);
-  const asWritten = [text, ...spellings].find((spelling) => meaningOf(anyReader.parse(spelling)) === meaning);
-  return asWritten ?? reader.stringify(tree).trimEnd();
-}
-
-const asMeant = (markdown: string) => withMarksOutsideBold(withWholeCells(markdown));
-
-/** For a reader of Markdown that is not ours: it shows the text as a chat does. */
-export function inStandardMarkdown(markdown: string): string {
-  return writeForAll(ourReader, asMeant(markdown));
-}
-
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
 
-/** A mail as its editor shows it and as it goes out. Each line ends where it was ended. */
+/**
+ * A mail as its editor shows it and as it goes out. Each line ends where it was ended, and what any reader takes as ours
+ * does stays as it was written.
+ */
 export function inMailMarkdown(message: string): string {
-  const text = withNumbersAsText(asMeant(message));
-  return writeForAll(ourMailReader, text, text.replace(LINE_END, '  \n'));
+  if (isTooDeep(message)) return message;
+  const text = asMeant(message);
+  const tree = ourMailReader.runSync(ourMailReader.parse(text), text) as Root;
+  const spellings = [text, text.replace(LINE_END, '  \n')];
+  const asWritten = spellings.find((spelling) => meaningOf(anyReader.parse(spelling)) === meaningOf(tree));
+  return asWritten ?? ourMailReader.stringify(tree).trimEnd();
 }

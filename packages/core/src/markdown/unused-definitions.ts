@@ -1,4 +1,5 @@
 import type { Definition, FootnoteDefinition, Parent, RootContent } from 'mdast';
+import { joinLines } from './joined-lines';
 
 /** Footnotes have names of their own. */
 const nameOf = ({ type, identifier }: { type: string; identifier: string }) =>
@@ -24,20 +25,6 @@ function asWritten(node: Definition | FootnoteDefinition): RootContent[] {
   const words = first?.type === 'paragraph' ? first.children : [];
   const mark = { type: 'text' as const, value: `[^${label}]: ` };
   return [{ type: 'paragraph', children: [mark, ...words] }, ...(words.length > 0 ? rest : node.children)];
-}
-
-/** Lines that touch belong to one paragraph. */
-function joinLines(nodes: RootContent[]): RootContent[] {
-  const joined: RootContent[] = [];
-  for (const node of nodes) {
-    const last = joined.at(-1);
-    const touches = last?.position && last.position.end.line + 1 === node.position?.start.line;
-    if (touches && last.type === 'paragraph' && node.type === 'paragraph') {
-      const children = [...last.children, { type: 'break' as const }, ...node.children];
-      joined.splice(-1, 1, { ...node, children });
-    } else joined.push(node);
-  }
-  return joined;
 }
 
 function showUnused(parent: Parent, names: Set<string>): void {

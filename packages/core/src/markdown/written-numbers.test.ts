@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
 import { expect, test } from 'vitest';
-import { withNumbersAsText } from './written-numbers';
+import { inMailMarkdown } from './standard-markdown';
 
 const DATES = 'Bitte:\n\n15. Februar: Antwort\n1. April: **Miete**\n\n31. Mai: Frist\n\nGruß';
 
@@ -11,11 +11,12 @@ test.each([
   ['1. Budget\n   1. Rent\n   2. Pay\n2. Hall', undefined],
   ['- Morning\n  1. Rent\n  2. Pay\n- Noon\n  1. Hall\n# Later\n1. Call', undefined],
   [DATES, 'Bitte:|15. Februar: Antwort|1. April: Miete|31. Mai: Frist|Gruß'],
-  ['1. April A\n1. April B', '1. April A|1. April B'],
+  ['1. April A\n1. [x] April B', '1. April A|1. [x] April B'],
+  ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
 ])('any reader of Markdown shows the numbers of %j', (markdown, shown) => {
-  const text = withNumbersAsText(markdown);
-  if (!shown) return expect(text).toBe(markdown);
+  const text = inMailMarkdown(markdown);
+  if (!shown) return expect(text.replaceAll('  \n', '\n')).toBe(markdown);
   const html = renderToStaticMarkup(createElement(Markdown, undefined, text));
-  const lines = html.replace(/<br\/>\n?|<\/p>\n?/g, '|').replace(/<[^>]*>/g, '');
+  const lines = html.replace(/<(?:br\/|\/p)>\n?/g, '|').replace(/<[^>]*>\n?/g, '');
   expect(lines.replaceAll('\u00a0', ' ')).toBe(`${shown}|`);
 });

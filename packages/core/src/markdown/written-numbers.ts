@@ -1,4 +1,5 @@
-import type { List, ListItem } from 'mdast';
+import type { List, ListItem, Parent, RootContent } from 'mdast';
+import { joinLines } from './joined-lines';
 
 interface Reader {
   /** Ends with the item that is being read, in its list. */
@@ -24,22 +25,30 @@ export function withWrittenNumbers(this: { data: () => object }): void {
   ];
 }
 
-/** Up to a bullet or a heading, also without an empty line. */
-const NUMBERED_LIST =
-  /^ {0,3}\d{1,9}[.)][ \t].*(?:\n(?:[ \t]*\n)*(?: {0,3}\d{1,9}[.)])?[ \t].*|\n(?!(?:[-*+]|#+)[ \t]).+)*/gm;
-/** One that stands further in belongs to a list within. */
-const NUMBERED_LINE = /^( {0,2}(\d{1,9})[.)])[ \t]+/gm;
+/** With the box of a task. */
+const MARK = /^(\d+)[.)](?:[ \t]+\[[ x]\](?=\s))?/i;
 
-/**
- * For a reader of Markdown that is not ours: a list whose numbers do not count on becomes lines of text. They look the
- * same, also to one who takes the text as it stands.
- */
-export function withNumbersAsText(markdown: string): string {
-  return markdown.replace(NUMBERED_LIST, (list) => {
-    const numbers = [...list.matchAll(NUMBERED_LINE)].map(([, , number]) => Number(number));
-    const [first = 0] = numbers;
-    if (numbers.every((number, index) => number === first + index)) return list;
-    // After a no-break space there is no list, and two blanks end a line.
-    return list.replace(NUMBERED_LINE, '$1\u00a0').replace(/(?<=\S)[ \t]*\n(?=\S)/g, '  \n');
+function showNumbers(parent: Parent, source: string): void {
+  const children = parent.children.flatMap((node): RootContent[] => {
+    if ('children' in node) showNumbers(node, source);
+    if (node.type !== 'list' || !node.ordered) return [node];
+    const marks = node.children.map((item) => MARK.exec(source.slice(item.position?.start.offset)));
+    const numbers = marks.map((mark) => Number(mark?.[1]));
+    if (numbers.every((number, index) => number === Number(numbers[0]) + index)) return [node];
+    return node.children.flatMap(({ children, position }, index) => {
+      const [line, ...below] = children;
+      // After a no-break space there is no list.
+      const value = `${marks[index]?.[0]} `.replace(/\s+/g, '\u00a0');
+      const mark = { type: 'text' as const, value };
+      return line?.type === 'paragraph'
+        ? [{ ...line, children: [mark, ...line.children] }, ...below]
+        : [{ type: 'paragraph', children: [mark], position }, ...children];
+    });
   });
+  parent.children = joinLines(children);
+}
+
+/** For a reader of Markdown that is not ours: a list whose numbers do not count on becomes lines of text. */
+export function withNumbersAsText() {
+  return (tree: Parent, file: { toString(): string }) => showNumbers(tree, String(file));
 }
