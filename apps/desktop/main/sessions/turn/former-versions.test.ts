@@ -99,21 +99,32 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   await guard.beforeCall();
   expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z']);
   rmSync(workbook);
-  expect(await guard.afterCall('Bash')).toContain('2026-05-03T00.00.00.000Z');
-  expect(await guard.afterCall('Bash')).toBeUndefined();
+  const command = { tool_name: 'Bash', tool_input: { command: 'make' } };
+  expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
+  expect(await guard.afterCall(command)).toBeUndefined();
 
   // An outside server works on it.
   for (const day of ['2026-05-06', '2026-05-07']) {
     await guard.beforeCall();
     save(1, day);
-    expect(await guard.afterCall('mcp__excel__write_cells')).toBeUndefined();
+    const call = { tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
+    expect(await guard.afterCall(call)).toBeUndefined();
   }
   expect(listVersions()).toHaveLength(1);
+
+  // The user does, while the agent is on a website.
+  await guard.beforeCall();
+  save(1, '2026-05-08');
+  const look = { tool_name: 'mcp__chrome-browser__wait_for', tool_input: { text: ['Paid'] } };
+  expect(await guard.afterCall(look)).toBeUndefined();
+  await guard.beforeCall();
+  save(1, '2026-05-09');
+  expect(await guard.afterCall(command)).toContain('2026-05-08T00.00.00.000Z');
 
   expect(await askDisk(session, () => new Promise(() => {}), 1)).toBeUndefined();
   save(1, '2026-05-05');
   await guard.beforeCall();
-  expect(listVersions()).toHaveLength(1);
+  expect(listVersions()).toHaveLength(2);
 });
 
 test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {

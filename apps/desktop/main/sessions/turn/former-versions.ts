@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
 import { quoteName } from '@ostral/core/text/quoted-text';
-import type { FileGuard } from '@ostral/shared/agent/hooks/file-guard';
+import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { renameFile } from '@ostral/shared/files/rename-file';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SessionInstance } from '../session-instance';
@@ -58,8 +58,17 @@ async function isWrittenOver(path: string, copy: string): Promise<boolean> {
   return !now.subarray(0, before.length).equals(before);
 }
 
-/** Outside servers write files, too. During any other call, such as a question to the user, a change may well be theirs. */
-const WRITING_TOOL = /^(?:Bash|Write|Edit|NotebookEdit|mcp__(?!session__).+)$/;
+/** Outside servers write files, too. */
+const WRITING_TOOL = /^(?:Write|Edit|NotebookEdit|mcp__(?!session__).+)$/;
+
+/**
+ * A shell command can write anywhere, another tool only where its call says. During any other call, such as a question to
+ * the user or a look at a website, a change may well be theirs.
+ */
+function canWrite({ tool_name, tool_input }: ToolCall, path: string): boolean {
+  const name = JSON.stringify(basename(path)).slice(1, -1);
+  return tool_name === 'Bash' || (WRITING_TOOL.test(tool_name) && JSON.stringify(tool_input).includes(name));
+}
 
 /**
  * What the agent's own calls have not written into a file, and it has not read since, somebody else has. It is kept before
@@ -89,14 +98,14 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   /** Answers the paths of what the call has taken away, with their copies. */
-  async function findLosses(toolName: string, changed: readonly ChangedFile[]): Promise<[string, string][]> {
+  async function findLosses(call: ToolCall, changed: readonly ChangedFile[]): Promise<[string, string][]> {
     const losses: [string, string][] = [];
     for (const { path, changedAt } of changed) {
       const former = kept.get(path);
       if (former?.changedAt === changedAt) continue;
       if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) continue;
       if (former) losses.push([path, former.copy]);
-      if (WRITING_TOOL.test(toolName)) own.set(path, changedAt);
+      if (canWrite(call, path)) own.set(path, changedAt);
     }
     for (const [path, { copy }] of kept) if (await isGone(path)) losses.push([path, copy]);
     for (const [path] of losses) kept.delete(path);
@@ -110,9 +119,9 @@ export function guardFiles(session: SessionInstance): FileGuard {
       });
       return keeping;
     },
-    async afterCall(toolName) {
+    async afterCall(call) {
       const changed = await findOthersChanges();
-      const losses = await askDisk(session, () => findLosses(toolName, changed), PATIENCE_MS);
+      const losses = await askDisk(session, () => findLosses(call, changed), PATIENCE_MS);
       if (!losses?.length) return undefined;
       const notes = losses.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
       const text = `During this call files changed, or went, on which the user may have worked since you last had them. Compare each with what it was before, and bring back at once what the call has undone of the user's; tell them if you cannot. ${notes.join('; ')}.`;

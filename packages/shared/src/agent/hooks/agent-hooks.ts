@@ -49,7 +49,7 @@ export function buildAgentHooks(
   const tellOfLosses: HookCallback = async (input) => {
     const { hook_event_name: hookEventName } = input;
     if (hookEventName !== 'PostToolUse' && hookEventName !== 'PostToolUseFailure') return { continue: true };
-    const additionalContext = await fileGuard?.afterCall(input.tool_name);
+    const additionalContext = await fileGuard?.afterCall(input);
     return {
       continue: true,
       ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),

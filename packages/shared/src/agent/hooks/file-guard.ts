@@ -1,6 +1,10 @@
+import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
+
+export type ToolCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input'>;
+
 /** Sees to it that no tool, a shell command least of all, destroys what the user has written. */
 export interface FileGuard {
   beforeCall(): Promise<void>;
   /** Answers what the agent is to hear with the call's result. */
-  afterCall(toolName: string): Promise<string | undefined>;
+  afterCall(call: ToolCall): Promise<string | undefined>;
 }
