@@ -4,7 +4,7 @@ main { --tint: color-mix(in srgb, var(--ink) 5%, transparent); }
 section { overflow-wrap: anywhere; }
 section.user { width: fit-content; max-width: 80%; margin: 24px 0 12px auto; padding: 10px 16px; border-radius: 16px;
   background: var(--tint); }
-section.user :is(p, li > span) { white-space: pre-wrap; }
+section.user p { white-space: pre-wrap; }
 section.user > :last-child { margin-bottom: 0; }
 section p { color: inherit; }
 section :is([dir], td, th, a, :not(pre) > code) { unicode-bidi: plaintext; }

@@ -1,6 +1,6 @@
 import type { Node, Paragraph, Parent, PhrasingContent, RootContent, Text } from 'mdast';
 
-const BLOCK_PARENTS = ['root', 'blockquote', 'listItem'];
+const BLOCK_PARENTS = ['root', 'blockquote'];
 
 /** The parser takes away every line's indentation, unless the text comes as a finished element. */
 function exactText(value: string): Text {
@@ -10,7 +10,7 @@ function exactText(value: string): Text {
 const sourceOf = ({ position }: Node, source: string) =>
   source.slice(position?.start.offset, position?.end.offset);
 
-/** Each line as it was typed. In a list or a quote, the indentation is not the text's own. */
+/** Each line as it was typed. In a quote, the indentation is not the text's own. */
 function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
   const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
   const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
@@ -30,17 +30,14 @@ function withLines(paragraph: Paragraph, source: string, isIndented: boolean): P
   return start ? [exactText(start), ...children] : children;
 }
 
-/** "+ 300 cash" above "- 45.50 fuel": who begins lines with a plus means signs, and as points they would look the same. */
-const SIGNED_LINE = /^ {0,3}\+[ \t]/m;
-
 function showAsTyped(parent: Parent, source: string): void {
-  const hasSigns = parent.type === 'root' && SIGNED_LINE.test(source);
   parent.children = parent.children.map((node): RootContent => {
-    if (hasSigns && node.type === 'list' && !node.ordered)
-      return { type: 'paragraph', children: [exactText(sourceOf(node, source))] };
     if ('children' in node) showAsTyped(node, source);
     if (node.type === 'paragraph')
       return { ...node, children: withLines(node, source, parent.type === 'root') };
+    // Without its list, what is indented below a point would be taken for code.
+    if (node.type === 'code' && /^\s/.test(sourceOf(node, source)))
+      return { type: 'paragraph', children: [exactText(sourceOf(node, source))] };
     if (node.type !== 'html') return node;
     if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
     return { ...exactText(sourceOf(node, source)), position: node.position };
@@ -49,8 +46,9 @@ function showAsTyped(parent: Parent, source: string): void {
 
 /** For what a person typed or pasted: markup is to be read, comments included, and code keeps its indentation. */
 export function withTextAsTyped(this: { data: () => object }) {
-  // They would change "C:\_me" and "&amp;", and leave out "[Anna]: yes".
-  const constructs = ['characterEscape', 'characterReference', 'definition'];
+  // They would change "C:\_me" and "&amp;", leave out "[Anna]: yes", make the same point of "+ 300" and "- 45.50", and a
+  // heading of whatever stands above "---".
+  const constructs = ['characterEscape', 'characterReference', 'definition', 'list', 'setextUnderline'];
   const settings: { micromarkExtensions?: object[] } = this.data();
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
   // Nor is the backslash of a command that goes on in the next line a line break.

@@ -24,7 +24,7 @@ function UserMessageText({ pieces, onOpenUrl, onOpenFile }: LinkHandlers & { pie
   return (
     <MarkdownRenderer
       writtenIn="composer"
-      className="[&_a]:underline [&_:is(p,li>span)]:whitespace-pre-wrap"
+      className="[&_a]:underline [&_p]:whitespace-pre-wrap"
       onUrlClick={onOpenUrl}
       onFileClick={onOpenFile}
     >

@@ -28,7 +28,7 @@ test('keeps harmless HTML without its styles, classes and handlers', () => {
   expect(page.querySelector('b')?.outerHTML).toBe('<b>bold</b>');
 });
 
-test('shows the HTML and the indentation that a person typed', () => {
+test('shows the HTML, the indentation and the signs of a list that a person typed', () => {
   const typed = [
     'Why is <b>this</b> <!-- note --> gone?',
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
@@ -36,20 +36,15 @@ test('shows the HTML and the indentation that a person typed', () => {
     '  curl \\\n    -s "https://a.example/"  \n  ls',
     '[Anna]: yes',
     'C:\\Users\\_me &amp; &nbsp;',
+    'Cash:\n+ 1200.00 sales\n- 45.50 fuel\n===',
+    '- 20 stamps\n\t* [ ] paid',
+    '15. Februar\n1. April',
+    '    - at noon\n\n    Call first',
   ];
   const { container } = render(
     <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,
   );
   expect([...container.querySelectorAll('p')].map((line) => line.textContent)).toEqual(typed);
-});
-
-test('keeps the signs of amounts that a person typed below one another', () => {
-  const draw = (text: string) =>
-    render(<MarkdownRenderer writtenIn="composer">{text}</MarkdownRenderer>).container;
-  const amounts = ['+ 1200.00 sales', '- 45.50 fuel\n- 20 stamps', '+ 300 cash'];
-  const lines = [...draw(`Cash:\n${amounts.join('\n')}`).querySelectorAll('p, li')];
-  expect(lines.map(({ textContent }) => textContent)).toEqual(['Cash:', ...amounts]);
-  expect(draw('- milk\n- bread').querySelectorAll('li')).toHaveLength(2);
 });
 
 test('ends the lines of an answer where the agent ended them, and lets those of a document flow', () => {
@@ -136,10 +131,9 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
   expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 
-test.each([undefined, 'composer'] as const)('keeps the day of each date, typed in %s', (writtenIn) => {
+test('keeps the day of each date', () => {
   const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
-  const { container } = render(<MarkdownRenderer writtenIn={writtenIn}>{text}</MarkdownRenderer>);
-  expect([...container.querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
+  expect([...draw(text).querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
 });
 
 test('a single tilde strikes nothing out', () => {
