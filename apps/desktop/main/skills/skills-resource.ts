@@ -2,7 +2,9 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SkillsResource } from '@ostral/contract/resources/skills';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
+import { findFolder } from '@ostral/shared/files/folder-reach';
 import { ipcLog } from '@ostral/shared/logging/logger';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadLibrarySkills } from '@ostral/shared/skills/load-library-skills';
 import { deleteSkill } from '@ostral/shared/skills/skill-storage';
 import { getWorkspaceSkillsPath } from '@ostral/shared/workspaces/workspace-paths';
@@ -22,8 +24,9 @@ export function createSkillsHandler({
   return {
     list: async (params) => {
       const { workspaceId, workingDirectory } = listParams.parse(params);
-      return answer('Failed to load skills', 'retry', () => {
+      return answer('Failed to load skills', 'retry', async () => {
         const workspace = getWorkspaceByNameOrId(workspaceId);
+        if (workingDirectory) await findFolder(expandPath(workingDirectory));
         if (workspace) return loadLibrarySkills(workspace.rootPath, workingDirectory);
         ipcLog.error(`skills.list: Workspace not found: ${workspaceId}`);
         return [];

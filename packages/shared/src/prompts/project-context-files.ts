@@ -1,6 +1,7 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { onOneLine } from '@ostral/core/text/quoted-text';
+import { isOutOfReach } from '../files/folder-reach';
 import { debug } from '../logging/debug';
 
 const CONTEXT_FILE = /(^|\/)(claude(\.local)?|\.claude\/rules\/.+)\.md$/i;
@@ -48,7 +49,8 @@ function findAllProjectContextFiles(root: string): string[] {
 
 /** Names the folder's instruction files. The engine shows the agent only those of the folder that the chat began in. */
 export function getProjectContextFilesPrompt(workingDirectory?: string): string {
-  const files = workingDirectory ? findAllProjectContextFiles(workingDirectory) : [];
+  const files =
+    workingDirectory && !isOutOfReach(workingDirectory) ? findAllProjectContextFiles(workingDirectory) : [];
   if (files.length === 0) return '';
   const lines = files.map((path) => (path.includes('/') ? `- ${onOneLine(path)}` : `- ${path} (root)`));
   return [

@@ -5,6 +5,7 @@ import { isRecord } from '@ostral/core/json/is-record';
 import { pickDefined } from '@ostral/core/records/pick';
 import { getConfigDir } from '../config/config-dir';
 import { atomicWriteFileSync } from '../files/atomic-write';
+import { isOutOfReach } from '../files/folder-reach';
 import { parseFrontMatterLeniently } from '../front-matter/front-matter';
 import { readPluginName } from '../paths/workspace-slug';
 import { listSubfolders } from '../workspaces/subfolders';
@@ -47,6 +48,8 @@ function writeIfChanged(path: string, text: string): void {
 function renderPlugin(source: string, target: string): void {
   // A running engine finds the first skill, too, only in a folder that was there as it started.
   mkdirSync(join(target, 'skills'), { recursive: true });
+  // Its skills are there again when the folder is.
+  if (isOutOfReach(source)) return;
   const slugs = listSubfolders(join(source, 'skills'));
   const skills = new Map(slugs.map((slug) => [slug, referTo(join(source, 'skills', slug))]));
   for (const slug of listSubfolders(join(target, 'skills')))

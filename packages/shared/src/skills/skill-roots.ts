@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { SkillSource } from '@ostral/core/skills/skill';
+import { isOutOfReach } from '../files/folder-reach';
 import { pathStartsWith } from '../paths/compare-paths';
 import { expandPath } from '../paths/portable-path';
 import { extractWorkspaceSlug, readPluginName } from '../paths/workspace-slug';
@@ -49,6 +50,6 @@ export function getSkillRoots(workspaceRoot: string, workingDirectory?: string):
   return [
     ...sharedRoots(process.env.HOME || homedir(), 'global'),
     getWorkspaceSkillRoot(workspaceRoot),
-    ...(projectRoot ? sharedRoots(projectRoot, 'project') : []),
+    ...(projectRoot && !isOutOfReach(projectRoot) ? sharedRoots(projectRoot, 'project') : []),
   ];
 }

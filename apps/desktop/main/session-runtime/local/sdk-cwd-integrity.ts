@@ -5,8 +5,10 @@ import { toError } from '@ostral/core/errors/error-message';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { findFolder, isFolderThere } from '@ostral/shared/files/folder-reach';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
@@ -19,6 +21,9 @@ import {
   localClaudeSdkRuntimeBindingFromSession,
   setLocalClaudeSdkRuntimeBinding,
 } from './runtime-binding';
+
+/** A disk that sleeps takes some seconds to wake. */
+const WAKE_MS = 10_000;
 
 type SdkCwdIntegrity =
   | { status: 'unbound' }
@@ -65,10 +70,16 @@ async function workInOwnFolder(session: LaunchedSession): Promise<void> {
   await updateSessionMetadata(rootPath, session.id, { sdkCwd: ownCwd, workingDirectory });
 }
 
+/** Await this before a chat's agent is made ready, which looks at its folders many times. */
+export async function findFoldersOf(session: BoundSession & { workingDirectory?: string }): Promise<void> {
+  const folders = [session.workingDirectory, localClaudeSdkRuntimeBindingFromSession(session).sdkCwd];
+  await Promise.all(folders.map((folder) => folder && findFolder(expandPath(folder), WAKE_MS)));
+}
+
 /** The folder in which the engine holds the session's conversation, if there is no such folder any more. */
 export function lostEngineFolder(session: BoundSession): string | undefined {
   const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
-  return sdkSessionId && sdkCwd && !existsSync(sdkCwd) ? sdkCwd : undefined;
+  return sdkSessionId && sdkCwd && !isFolderThere(sdkCwd) ? sdkCwd : undefined;
 }
 
 /**

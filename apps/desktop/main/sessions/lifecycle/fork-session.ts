@@ -9,7 +9,7 @@ import { hydrateForkedTranscript } from '@ostral/shared/sessions/transcript/fork
 import { copyForkedFiles } from '../../session-runtime/local/copy-forked-files';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
 import { refileConversation } from '../../session-runtime/local/refile-conversation';
-import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
+import { ensureLocalClaudeSdkCwdBinding, findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -38,6 +38,7 @@ async function makeFork(
   messageUuid: string,
 ): Promise<SessionSnapshot> {
   await context.ensureMessagesLoaded(source);
+  await findFoldersOf(source);
   if (isSessionActive(source)) throw new Error('Cannot fork a session while it is active');
   if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
     throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);

@@ -3,6 +3,8 @@ import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
+import { findFolder } from '@ostral/shared/files/folder-reach';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
 import { overtakeStreamingText } from '../agent-events/text-events';
@@ -35,9 +37,13 @@ function isProgrammaticSend(options: SendMessageOptions): boolean {
 }
 
 /** Skills are read from disk, so only for a message that can name one. */
-function loadSkillsFor(session: SessionInstance, { message, options }: OutgoingMessage): LoadedSkill[] {
-  const mayNameSkill = message.includes('/') || options.skillSlugs?.length;
-  return mayNameSkill ? loadAllSkills(session.workspace.rootPath, session.workingDirectory) : [];
+async function loadSkillsFor(
+  { workspace, workingDirectory }: SessionInstance,
+  { message, options }: OutgoingMessage,
+): Promise<LoadedSkill[]> {
+  if (!message.includes('/') && !options.skillSlugs?.length) return [];
+  if (workingDirectory) await findFolder(expandPath(workingDirectory));
+  return loadAllSkills(workspace.rootPath, workingDirectory);
 }
 
 function buildTurnRequest(
@@ -173,7 +179,6 @@ async function admitMessage(
   outgoing: OutgoingMessage,
 ): Promise<SendResult & { turn?: SessionTurnRequest }> {
   const { events } = context;
-  const skills = loadSkillsFor(session, outgoing);
   const { queued } = outgoing;
   // A message that is held back would go with the chat, too.
   if (!isProgrammaticSend(outgoing.options)) {
@@ -181,6 +186,7 @@ async function admitMessage(
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
     adoptSession(context, session, outgoing.options);
   }
+  const skills = await loadSkillsFor(session, outgoing);
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
   if (unmet) {
     if (queued) takePendingInput(context, session, queued);

@@ -5,6 +5,7 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { findFolder } from '@ostral/shared/files/folder-reach';
 import type { Logger } from '@ostral/shared/logging/logger';
 import {
   readSdkTranscriptEnd,
@@ -83,10 +84,11 @@ function withUnsentMessages(notice: SessionEntry, sidecar: OstralSidecar | null)
 
 const hasToolCall = (entry: SessionEntry) => blocksOf(entry).some(({ type }) => type === 'tool_use');
 
-function loadSkillReferences(
+async function loadSkillReferences(
   workspaceRootPath: string,
   workingDirectory: string | undefined,
-): SlashCommandSkill[] {
+): Promise<SlashCommandSkill[]> {
+  if (workingDirectory) await findFolder(workingDirectory);
   return loadAllSkills(workspaceRootPath, workingDirectory).map(({ slug, sdkCommand, metadata }) => ({
     slug,
     sdkCommand,
@@ -116,7 +118,7 @@ export class TranscriptLoader {
     if (!sidecar || !sdkSessionId || !sdkCwd) return [];
     const rows = await readSdkTranscriptEnd(
       { sdkSessionId, sdkCwd },
-      { skills: loadSkillReferences(workspaceRootPath, workingDirectory) },
+      { skills: await loadSkillReferences(workspaceRootPath, workingDirectory) },
     );
     const ostralTranscriptInsertions = insertionsAnchoredIn(rows, sidecar.ostralTranscriptInsertions);
     const entries = this.hydrateRows(rows, { ...sidecar, ostralTranscriptInsertions }, sdkSessionId);
@@ -137,7 +139,7 @@ export class TranscriptLoader {
       ? await readSdkTranscriptFromBinding(
           { sdkSessionId, sdkCwd },
           {
-            skills: input.isForText ? [] : loadSkillReferences(workspaceRootPath, workingDirectory),
+            skills: input.isForText ? [] : await loadSkillReferences(workspaceRootPath, workingDirectory),
           },
         )
       : [];

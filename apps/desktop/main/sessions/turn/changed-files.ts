@@ -11,6 +11,7 @@ import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -141,6 +142,7 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
       ([, one], [, other]) => other.since - one.since,
     );
     for (const [path, { since, modifiedAt }] of latestFirst) {
+      if (isOutOfReach(path)) continue;
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
       if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))

@@ -1,16 +1,17 @@
-import { existsSync } from 'node:fs';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
+import { isFolderThere } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   runtimeTraceAttributes,
 } from '../../session-runtime/local/runtime-binding';
+import { findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
 import {
@@ -23,6 +24,7 @@ import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
 import { describeChangedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
+import { dropAgentOfLostFolder } from './drop-agent';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';
@@ -162,6 +164,15 @@ function describeLostFolder(
   return [createOstralContextBlock('folder_missing', text)];
 }
 
+/** A chat that has not begun yet fails instead, and says so itself. */
+function reportLostFolder(context: SessionContext, session: SessionInstance, folder: string): void {
+  if (localClaudeSdkRuntimeBindingFromSession(session).sdkCwd === folder) return;
+  emitOstralNotice(context, session, {
+    level: 'warning',
+    message: `The folder "${folder}" cannot be reached, so the agent works without it. If it was moved or renamed, choose it again. If it is on another disk or on a server, connect that. Then send your message again.`,
+  });
+}
+
 /** The user may have renamed or moved the task since. No message waits for a backend that is silent. */
 async function describeCurrentTask(
   { services, log }: SessionContext,
@@ -188,8 +199,11 @@ export async function prepareTurn(
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
   const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
 
+  await findFoldersOf(session);
+  if (lifecycle.isSettled) return undefined;
+  if (!turn.replacesTurn) dropAgentOfLostFolder(session);
   const folder = folderOf(session);
-  const isFolderGone = folder && !existsSync(expandPath(folder));
+  const isFolderGone = folder && !isFolderThere(expandPath(folder));
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });
   if (lifecycle.isSettled) return undefined;
   lifecycle.span.mark('agent.ready');
@@ -226,6 +240,7 @@ export async function prepareTurn(
   // The chat's own folder may only have moved with all others, and is then found by now.
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
+  if (isFolderLost) reportLostFolder(context, session, folder);
   const changedFiles = request.takesContext ? await describeChangedFiles(session) : [];
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [

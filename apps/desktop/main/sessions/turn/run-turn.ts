@@ -9,7 +9,6 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { dispatchTurn } from './dispatch-turn';
-import { dropAgentOfLostFolder } from './drop-agent';
 import { prepareTurn } from './prepare-turn';
 import type { SendErrorSource } from './send-failure';
 import type { TurnHandle } from './turn-handle';
@@ -88,7 +87,6 @@ export async function runTurn(
     ...(request.takesContext ? cutShortBlocks(session, request) : []),
     ...undelivered.contextBlocks,
   ];
-  if (!isSessionActive(session)) dropAgentOfLostFolder(session);
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 
   const replacesTurn = isSessionActive(session);

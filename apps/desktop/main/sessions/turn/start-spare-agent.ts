@@ -4,6 +4,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getCodeModeEnabled, getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { createSessionRuntimeAgent } from '../../session-runtime/create-session-runtime-agent';
+import { findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
 import { buildSessionRuntimeLocalClaudeSdkToolMaterialization } from '../../session-runtime/tools/materialize-tools';
 import { composeSessionRuntimeSendPolicy } from '../../session-runtime/tools/send-policy';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
@@ -22,6 +23,7 @@ async function launchSpare(
   unwanted: AbortSignal,
   trace: SpanContext,
 ): Promise<void> {
+  await findFoldersOf(session);
   const input = await previewAgentInput(context, session);
   if (unwanted.aborted) return;
   const fingerprint = launchFingerprint(input);

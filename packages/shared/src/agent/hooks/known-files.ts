@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { access } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
 import { isRecord } from '@ostral/core/json/is-record';
@@ -32,9 +32,16 @@ export class KnownFiles {
   }
 
   /** The reason to refuse a call that would undo what the user has done to a file. */
-  refuseWrite(toolName: string, input: Record<string, unknown>): string | undefined {
+  async refuseWrite(toolName: string, input: Record<string, unknown>): Promise<string | undefined> {
     const path = WRITING_TOOLS.has(toolName) ? pathIn(input, this.sdkCwd) : undefined;
-    if (!path || !existsSync(path)) return undefined;
+    // On a share that does not answer, this takes long.
+    const isThere =
+      path &&
+      (await access(path).then(
+        () => true,
+        () => false,
+      ));
+    if (!isThere) return undefined;
     if (isWriteProtected(path))
       return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;
     return REPLACING_TOOLS.has(toolName) && !this.paths.has(path)

@@ -67,7 +67,7 @@ export async function runPreToolUseHook(
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
     context.refuseToolCall?.(toolName) ??
-    context.knownFiles.refuseWrite(toolName, expanded) ??
+    (await context.knownFiles.refuseWrite(toolName, expanded)) ??
     validateConfigWrite(toolName, expanded, context) ??
     (await startChromeIfNeeded(toolName, context));
   if (refusal) return block(refusal);

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Settings } from '@anthropic-ai/claude-agent-sdk';
 import { loadStoredConfig } from '../../config/config-file';
+import { isFolderThere } from '../../files/folder-reach';
 import { getWorkspaceSessionsPath, getWorkspaceSkillsPath } from '../../workspaces/workspace-paths';
 import type { BackendConfig } from '../backend-config';
 import { withAncestors } from './startup-files';
@@ -39,7 +40,7 @@ function listFoldersOfStrangers(workspaceRoot: string): string[] {
 }
 
 const isInGitRepository = (folder: string) =>
-  withAncestors(folder).some((parent) => existsSync(join(parent, '.git')));
+  isFolderThere(folder) && withAncestors(folder).some((parent) => existsSync(join(parent, '.git')));
 
 /** Holds over the settings files, which a user or an agent may have edited. */
 export function buildEngineSettings(

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { isFolderThere } from '../../files/folder-reach';
 
 const describeMissing = (path: string) => `This chat works in the folder "${path}", which cannot be found.`;
 
@@ -18,7 +19,7 @@ export function makeWorkingFolder(path: string): void {
 
 /** For a folder of the user's, in which no conversation has begun: a new one would be empty, and pass for theirs. */
 export function requireWorkingFolder(path: string): void {
-  if (!existsSync(path))
+  if (!isFolderThere(path))
     throw new Error(
       `${describeMissing(path)} If it was moved or renamed, choose it again, here and in the settings of the workspace or automation that name it. If it is on another disk, connect that disk. Then send your message again.`,
     );

@@ -3,6 +3,7 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { buffer as readBuffer } from 'node:stream/consumers';
 import { getEngineProjectsDir } from '../../agent/launch/sdk-config';
+import { findFolder, isOutOfReach } from '../../files/folder-reach';
 import { debug } from '../../logging/debug';
 
 /** Names one transcript of the agent engine. */
@@ -28,6 +29,7 @@ function sdkPathHash(text: string): number {
 }
 
 function realPathOrSelf(path: string): string {
+  if (isOutOfReach(path)) return path;
   try {
     return realpathSync(path);
   } catch {
@@ -37,7 +39,11 @@ function realPathOrSelf(path: string): string {
 
 /** The name that the engine gives to the project folder of a working folder. */
 export function sdkProjectKeyFromCwd(cwd: string): string {
-  const path = realPathOrSelf(resolve(cwd)).normalize('NFC');
+  return keyOf(realPathOrSelf(resolve(cwd)));
+}
+
+function keyOf(realPath: string): string {
+  const path = realPath.normalize('NFC');
   const key = path.replace(/[^A-Za-z0-9]/g, '-');
   if (key.length <= MAX_KEY_LENGTH) return key;
   return `${key.slice(0, MAX_KEY_LENGTH)}-${Math.abs(sdkPathHash(path)).toString(36)}`;
@@ -49,6 +55,7 @@ export function sdkProjectDirFromCwd(cwd: string): string {
 }
 
 export async function findSdkSessionStoreFilesForCwd(sdkCwd: string): Promise<SdkSessionStoreFile[]> {
+  await findFolder(sdkCwd);
   const projectDir = sdkProjectDirFromCwd(sdkCwd);
   const files: SdkSessionStoreFile[] = [];
   for (const name of (await listOrEmpty(projectDir)).sort()) {
@@ -100,8 +107,13 @@ function parseSessionStoreJsonl(contents: Buffer): unknown[] {
 }
 
 /** Where the engine files the transcript, unless its folder has moved since. */
-function usualPathOf({ sdkSessionId, sdkCwd }: Required<SdkTranscriptBinding>): string {
-  return join(sdkProjectDirFromCwd(sdkCwd), `${basename(sdkSessionId)}${TRANSCRIPT_EXTENSION}`);
+async function usualPathOf({ sdkSessionId, sdkCwd }: Required<SdkTranscriptBinding>): Promise<string> {
+  const name = `${basename(sdkSessionId)}${TRANSCRIPT_EXTENSION}`;
+  // Few folders are links, and one on a server may take long to tell.
+  const path = join(getEngineProjectsDir(), keyOf(resolve(sdkCwd)), name);
+  if (await statOrNull(path)) return path;
+  await findFolder(sdkCwd);
+  return join(sdkProjectDirFromCwd(sdkCwd), name);
 }
 
 /** The whole rows in a transcript's last `byteCount` bytes; null when it is no longer than that, or not in its usual place. */
@@ -109,7 +121,7 @@ export async function readSessionStoreFileEnd(
   binding: Required<SdkTranscriptBinding>,
   byteCount: number,
 ): Promise<unknown[] | null> {
-  const path = usualPathOf(binding);
+  const path = await usualPathOf(binding);
   const start = ((await statOrNull(path))?.size ?? 0) - byteCount;
   if (start <= 0) return null;
   const end = await readBuffer(createReadStream(path, { start, highWaterMark: byteCount }));
@@ -121,7 +133,7 @@ export async function readSessionStoreFile({
   sdkSessionId,
   sdkCwd,
 }: SdkTranscriptBinding): Promise<unknown[] | null> {
-  const usualPath = sdkCwd && usualPathOf({ sdkSessionId, sdkCwd });
+  const usualPath = sdkCwd && (await usualPathOf({ sdkSessionId, sdkCwd }));
   const isThere = usualPath && (await statOrNull(usualPath))?.isFile();
   const path = isThere ? usualPath : await findSdkSessionStoreFilePath(sdkSessionId);
   return path ? parseSessionStoreJsonl(await readFile(path)) : null;

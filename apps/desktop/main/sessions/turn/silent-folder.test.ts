@@ -1,0 +1,86 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { sleep } from '@ostral/core/async/delay';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startSessionManager } from '../session-manager.fixture';
+
+/** A server out of reach: each look at it takes long and finds nothing. A synchronous one holds up the application. */
+const server = vi.hoisted(() => ({
+  path: '',
+  isSilent: false,
+  heldUpBy: [] as string[],
+  asked: [] as string[],
+}));
+
+const isOnServer = (path: unknown) => server.isSilent && String(path).startsWith(server.path);
+
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<Record<string, unknown>>();
+  const watched = Object.entries(fs).map(([name, look]) => {
+    if (!name.endsWith('Sync') || typeof look !== 'function') return [name, look];
+    const watch = (...args: unknown[]) => {
+      if (isOnServer(args[0])) server.heldUpBy.push(`${name} ${args[0]}`);
+      return look(...args);
+    };
+    return [name, Object.assign(watch, look)];
+  });
+  return Object.fromEntries(watched);
+});
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const fs = await importOriginal<typeof import('node:fs/promises')>();
+  const stat = async (path: string) => {
+    if (!isOnServer(path)) return fs.stat(path);
+    server.asked.push(path);
+    await sleep(100);
+    throw new Error('Host is down');
+  };
+  return { ...fs, stat };
+});
+
+beforeEach(() => {
+  server.path = tempDir();
+  server.isSilent = false;
+});
+
+test('a folder on a server that does not answer holds up only its own chat, which says so', async () => {
+  const app = await startSessionManager();
+  const folder = join(server.path, 'Hiring');
+  mkdirSync(join(folder, '.claude/skills/cv'), { recursive: true });
+  writeFileSync(join(folder, 'CLAUDE.md'), 'Be kind.');
+  writeFileSync(join(folder, '.claude/skills/cv/SKILL.md'), '---\nname: cv\ndescription: Reads a CV\n---\n');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Jobs', workingDirectory: folder });
+  await app.turn(session, 'Who applied?');
+
+  server.isSilent = true;
+  await app.turn(session, 'And/or who else?');
+  expect(app.model.turns.at(-1)?.raw).toContain('was gone when this message came');
+  expect(JSON.stringify(session.entries)).toContain('cannot be reached');
+  await app.restart();
+  await app.manager.getSession(session.id);
+  expect(server.heldUpBy).toEqual([]);
+});
+
+test('nobody waits longer than they want to for a folder, which is there again once it answers', async () => {
+  const file = join(server.path, 'cv.pdf');
+  server.isSilent = true;
+  await findFolder(server.path, 1);
+  expect(isOutOfReach(file)).toBe(true);
+  server.isSilent = false;
+  await vi.waitFor(async () => {
+    await findFolder(server.path);
+    expect(isOutOfReach(file)).toBe(false);
+  });
+});
+
+test('a server that does not answer is asked once for all folders on it', async () => {
+  server.path = process.platform === 'win32' ? '\\\\office\\jobs\\' : '/Volumes/Jobs';
+  server.isSilent = true;
+  server.asked = [];
+  const folders = ['Clerk', 'Cook'].map((name) => join(server.path, name));
+  await Promise.all(folders.map((folder) => findFolder(folder, 1)));
+  expect(folders.map(isOutOfReach)).toEqual([true, true]);
+  expect(server.asked).toEqual([server.path]);
+});

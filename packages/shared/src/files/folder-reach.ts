@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { parse } from 'node:path';
+import { withDeadline } from '@ostral/core/async/with-deadline';
+import { getErrorCode } from '@ostral/core/errors/error-code';
+import { pathStartsWith } from '../paths/compare-paths';
+
+/** Where Macs and Linux put other disks and servers. */
+const MOUNTED = /^\/(?:Volumes|mnt|media\/[^/]+|run\/user\/\d+\/gvfs)\/[^/]+/;
+
+const outOfReach = new Set<string>();
+const questions = new Map<string, { askedAt: number; answer: Promise<boolean> }>();
+
+function diskOf(folder: string): string {
+  return process.platform === 'win32' ? parse(folder).root : (MOUNTED.exec(folder)?.[0] ?? folder);
+}
+
+async function answers(path: string): Promise<boolean> {
+  const disk = diskOf(path);
+  if (disk !== path && !(await askFor(disk).answer)) return false;
+  return stat(path).then(
+    () => true,
+    // A server may show only some of its folders.
+    (error) => ['EACCES', 'EPERM'].includes(getErrorCode(error) ?? ''),
+  );
+}
+
+/** A disk is asked one question at a time: each would hold one of the few threads that read all files. */
+function askFor(path: string) {
+  const open = questions.get(path);
+  if (open) return open;
+  const question = { askedAt: Date.now(), answer: answers(path) };
+  questions.set(path, question);
+  void question.answer.then(() => questions.delete(path));
+  return question;
+}
+
+/**
+ * Await this before anything looks at a folder that the user chose. It may lie on a server that does not answer, where
+ * each look takes half a minute, and most looks hold up the whole application.
+ */
+export async function findFolder(folder: string, patienceMs = 2000): Promise<void> {
+  const { askedAt, answer } = askFor(folder);
+  if (await withDeadline(answer, askedAt + patienceMs - Date.now())) outOfReach.delete(folder);
+  else outOfReach.add(folder);
+}
+
+/** Whether the path lies in a folder that was gone, or did not answer in time, when it was last asked for. */
+export function isOutOfReach(path: string): boolean {
+  return [...outOfReach].some((folder) => pathStartsWith(path, folder));
+}
+
+export function isFolderThere(folder: string): boolean {
+  return !isOutOfReach(folder) && existsSync(folder);
+}
