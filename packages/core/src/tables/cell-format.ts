@@ -76,9 +76,11 @@ function formatPercent(fraction: number): CellDisplay {
  * as small.
  */
 export function withoutResidue(value: unknown, type: ColumnType): unknown {
-  if (typeof value !== 'number' || (type !== 'currency' && type !== 'percent')) return value;
-  const rounded = Number(value.toFixed(2)) + 0;
-  return Math.abs(value - rounded) < 1e-7 ? rounded : value;
+  const number = type === 'currency' || type === 'percent' ? toNumber(value) : undefined;
+  if (number === undefined) return value;
+  const rounded = Number(number.toFixed(2)) + 0;
+  // A text such as "15.90" without any stays as it is written.
+  return Math.abs(number - rounded) < 1e-7 && !Object.is(number, rounded) ? rounded : value;
 }
 
 export function formatCellValue(cell: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {

@@ -16,11 +16,12 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
   return sort.dir === 'asc' ? { key, dir: 'desc' } : { key };
 }
 
-const CLOCK_TIME = /^\s*(\d{1,2}):([0-5]\d)(?::([0-5]\d))?(?!\d)(?:\s*([ap])\.?m\b)?/i;
+const CLOCK_TIME =
+  /^\s*(\d{1,2})(?=:[0-5]\d(?!\d)|\s*[ap]\.?m\b)(?::(\d\d))?(?::([0-5]\d)(?!\d))?(?:\s*([ap])\.?m\b)?/i;
 
-/** In seconds. "9:30" and "2:15 PM" are times, and "9:30–13:00" counts from its start. */
+/** In seconds. "9:30" and "2 PM" are times, and "9:30–13:00" counts from its start. */
 function toClockTime(value: unknown): number | undefined {
-  const [, hours, minutes, seconds = 0, half] = CLOCK_TIME.exec(displayText(value)) ?? [];
+  const [, hours, minutes = 0, seconds = 0, half] = CLOCK_TIME.exec(displayText(value)) ?? [];
   if (hours === undefined) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
   return hour * 3600 + Number(minutes) * 60 + Number(seconds);

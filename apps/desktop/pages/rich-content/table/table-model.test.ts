@@ -113,24 +113,22 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
 
 test('a workbook counts the days of a date column, and leaves other dates as they are written', () => {
   const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date' };
-  const written = ['2026-12-31', '3.1.2027', '2026-02-30', '2026-12', '2026-12-31T08:24', 'Q4', 2026];
+  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24', 'Q4', 2026];
+  const written = ['2026-12-31', '3.1.2027', ...others];
   const sheet =
     read(buildXlsx([column], rowsOf(written)), { UTC: true, cellDates: true }).Sheets.Sheet1 ?? {};
   const days = [new Date('2026-12-31'), new Date('2027-01-03')];
-  expect(written.map((_, index) => sheet[`A${index + 2}`].v)).toEqual([...days, ...written.slice(2)]);
+  expect(written.map((_, index) => sheet[`A${index + 2}`].v)).toEqual([...days, ...others]);
 });
 
 test("an amount leaves the table without the computer's rounding", () => {
   const balance: DataTableColumn = { key: 'value', label: 'Balance', type: 'currency', currency: 'EUR' };
-  const rows = rowsOf([7284.329999999999, -1e-13, -0, 0.0235]);
+  const rows = rowsOf([7284.329999999999, -1e-13, -0, 0.0235, '7284.329999999999', '-1e-13', '15.90']);
   const sheet = read(buildXlsx([balance], rows)).Sheets.Sheet1 ?? {};
-  expect([sheet.A2, sheet.A3, sheet.A4, sheet.A5].map(({ w }) => w)).toEqual([
-    '€7,284.33',
-    '€0.00',
-    '€0.00',
-    '0.0235',
-  ]);
-  expect(tableToCsv([balance], rows)).toBe('Balance\r\n7284.33\r\n0\r\n0\r\n0.0235');
+  const shown = ['€7,284.33', '€0.00', '€0.00', '0.0235', '€7,284.33', '€0.00', '€15.90'];
+  expect(shown.map((_, index) => sheet[`A${index + 2}`].w)).toEqual(shown);
+  const copied = ['Balance', '7284.33', '0', '0', '0.0235', '7284.33', '0', '15.90'];
+  expect(tableToCsv([balance], rows)).toBe(copied.join('\r\n'));
   expect(formatCellValue(-0, 'currency', balance).text).toBe('€0');
 });
 
@@ -145,7 +143,7 @@ test('sorts dates by time in whichever way they are written, and by their texts 
 
 test.each([
   [['9:30', '13:00', '22:15']],
-  [['12:05 am', '9:00 AM', '10:30 AM', '12:00 PM', '2:15 p.m.']],
+  [['12:05 am', '9 AM', '10:30 AM', '12pm', '2:15 p.m.']],
   [['9:30–10:00', '10:00–12:30', '18:00–02:00']],
   [['10:00', '9:30', 'all day']],
 ])('sorts %j by the clock, if all are times', (values) => {

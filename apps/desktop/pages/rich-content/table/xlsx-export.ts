@@ -86,10 +86,10 @@ const WRITTEN_NUMBER = /^\s*-?(?:0|[1-9]\d{0,14})(?:\.\d+)?\s*$/;
 
 /** A number that the data holds as a text, as rows made from a CSV file do, could not be added up. */
 function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unknown {
-  const value = cellOf(row, key);
+  const value = withoutResidue(cellOf(row, key), type);
   return isNumericColumnType(type) && typeof value === 'string' && WRITTEN_NUMBER.test(value)
     ? Number(value)
-    : withoutResidue(value, type);
+    : value;
 }
 
 const WRITTEN_DAY = /^\s*(?:(\d{4})-(\d\d)-(\d\d)|(\d\d?)\.(\d\d?)\.(\d{4}))\s*$/;
@@ -100,13 +100,10 @@ const FIRST_SOUND_DAY = 61;
 /** As the spreadsheet counts days: a text would be left out, without a word, of the sums for a month. */
 function dayNumber(value: unknown): number | undefined {
   const [, year, month, day, dottedDay, dottedMonth, dottedYear] = WRITTEN_DAY.exec(displayText(value)) ?? [];
-  const time = Date.UTC(
-    Number(year ?? dottedYear),
-    Number(month ?? dottedMonth) - 1,
-    Number(day ?? dottedDay),
-  );
+  const monthIndex = Number(month ?? dottedMonth) - 1;
+  const time = Date.UTC(Number(year ?? dottedYear), monthIndex, Number(day ?? dottedDay));
   const days = (time - DAY_ZERO) / (24 * 60 * 60 * 1000);
-  const exists = new Date(time).getUTCDate() === Number(day ?? dottedDay);
+  const exists = new Date(time).getUTCMonth() === monthIndex;
   return exists && days >= FIRST_SOUND_DAY ? days : undefined;
 }
 
