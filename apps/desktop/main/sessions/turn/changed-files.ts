@@ -36,7 +36,7 @@ interface KnownFile {
 }
 
 interface KnownFiles {
-  /** The user's own files that the agent got, read, wrote or handed over in a chat, by path. */
+  /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
   files: Map<string, KnownFile>;
   /** Those among them that the user knows from a card or a link. */
   handedOver: Set<string>;
@@ -67,7 +67,7 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
   const files = new Map<string, KnownFile>();
   const handedOver = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
-    if (path) files.set(inOwnFolder(path), file);
+    if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
   let lastCallAt = 0;
@@ -142,7 +142,6 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
       ([, one], [, other]) => other.since - one.since,
     );
     for (const [path, { since, modifiedAt }] of latestFirst) {
-      if (isOutOfReach(path)) continue;
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
       if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
