@@ -1,7 +1,7 @@
 import { escapePattern } from './escape-pattern';
 
-/** Each row has one key on a keyboard: who looks for "4’711" or "−45" types "4'711" and "-45". */
-const ONE_KEY = ["'’‘ʼ", '"“”„', '−–‑‐-'];
+/** Each row has one key on a keyboard, its first sign: who looks for "4’711" or "−45" types "4'711" and "-45". */
+export const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐'];
 
 /** For a text that somebody types to find it, within a regular expression. */
 export function typedPattern(text: string): string {
