@@ -39,6 +39,6 @@ export interface PendingInput {
   priority?: SendPriority;
   storedAttachments?: StoredAttachment[];
   options?: SendMessageOptions;
-  /** Only the user sends it: it waited when the agent was stopped, or a skill that it names lacks something. */
+  /** Only the user sends it: it waited when the agent was stopped or the application ended, or a skill that it names lacks something. */
   isHeld?: boolean;
 }

@@ -269,6 +269,19 @@ test('what waited at a stop goes only when the user sends it, also after a resta
   ]);
 });
 
+test('what waited as the application ended does not go after a later message', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text('Deleting'), stall()]);
+  await app.manager.sendMessage(session.id, 'Clean up');
+  await app.manager.sendMessage(session.id, 'Then push');
+  await eventually(() => expect(session.streamingText).toBe('Deleting'));
+  await app.restart();
+  await app.turn(session, 'Put everything back');
+  const live = app.manager.context.sessions.require(session.id);
+  expect(live.pendingInputs).toMatchObject([{ content: 'Then push', isHeld: true }]);
+});
+
 test('a message that never reached the engine stays in its place, with its attachments', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

@@ -63,7 +63,11 @@ function applyHydrationState(session: SessionInstance, state: SessionHydrationSt
   session.entryExtensionsByUuid = state.entryExtensionsByUuid;
   Object.assign(session, sessionFieldChanges(state));
   adaptContextWindow(session, previousWindow);
-  if (state.pendingInputs.length > 0) session.pendingInputs = [...state.pendingInputs];
+  // What waited as the application ended goes, like what waits at a stop, only when the user sends it.
+  if (state.pendingInputs.length > 0)
+    session.pendingInputs = state.pendingInputs.map(
+      (stored) => session.pendingInputs.find(({ id }) => id === stored.id) ?? { ...stored, isHeld: true },
+    );
   // A reload can come in the middle of a turn, whose agent still waits for the answers to its prompts.
   const live = session.pendingUserActionRequests.filter(
     (request) => !isDurablePendingUserActionRequest(request),
