@@ -111,13 +111,14 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
   expect(sheet['!cols']?.[0]?.width).toBeGreaterThan(A2.w.length);
 });
 
-test('a workbook counts the days of a date column, and leaves other dates as they are written', () => {
+test('a workbook counts the days and moments of a date column, and leaves other dates as they are written', () => {
   const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date' };
-  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24', 'Q4', 2026];
-  const written = ['2026-12-31', '3.1.2027', ...others];
+  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24Z', 'Q4', 2026];
+  const written = ['2026-12-31', '3.1.2027', '31.12.2026, 18:00', '2026-12-31 18:00:00', ...others];
   const sheet =
     read(buildXlsx([column], rowsOf(written)), { UTC: true, cellDates: true }).Sheets.Sheet1 ?? {};
-  const days = [new Date('2026-12-31'), new Date('2027-01-03')];
+  const moment = '2026-12-31T18:00Z';
+  const days = ['2026-12-31', '2027-01-03', moment, moment].map((day) => new Date(day));
   expect(written.map((_, index) => sheet[`A${index + 2}`].v)).toEqual([...days, ...others]);
 });
 

@@ -92,18 +92,21 @@ function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unkno
     : value;
 }
 
-const WRITTEN_DAY = /^\s*(?:(\d{4})-(\d\d)-(\d\d)|(\d\d?)\.(\d\d?)\.(\d{4}))\s*$/;
+const DOTTED_DAY = /^(\d\d?)\.(\d\d?)\.(\d{4})/;
+const WRITTEN_MOMENT =
+  /^([12]\d{3})-(\d\d?)-(\d\d?)(?:[T ,]+([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d)(?:\.\d+)?)?)?$/;
 /** Day 0 of a spreadsheet's calendar, which takes 1900 for a leap year. */
 const DAY_ZERO = Date.UTC(1899, 11, 30);
 const FIRST_SOUND_DAY = 61;
 
 /** As the spreadsheet counts days: a text would be left out, without a word, of the sums for a month. */
 function dayNumber(value: unknown): number | undefined {
-  const [, year, month, day, dottedDay, dottedMonth, dottedYear] = WRITTEN_DAY.exec(displayText(value)) ?? [];
-  const monthIndex = Number(month ?? dottedMonth) - 1;
-  const time = Date.UTC(Number(year ?? dottedYear), monthIndex, Number(day ?? dottedDay));
+  const written = displayText(value).trim().replace(DOTTED_DAY, '$3-$2-$1');
+  const parts = WRITTEN_MOMENT.exec(written)?.slice(1);
+  const [year = 0, month = 0, day, hours, minutes, seconds] = parts?.map((part = '0') => Number(part)) ?? [];
+  const time = Date.UTC(year, month - 1, day, hours, minutes, seconds);
   const days = (time - DAY_ZERO) / (24 * 60 * 60 * 1000);
-  const exists = new Date(time).getUTCMonth() === monthIndex;
+  const exists = new Date(time).getUTCMonth() === month - 1;
   return exists && days >= FIRST_SOUND_DAY ? days : undefined;
 }
 
@@ -137,7 +140,8 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
       if (isEmpty(value)) return '';
       const reference = `${columnLetters(index)}${position + 2}`;
       const day = column.type === 'date' ? dayNumber(value) : undefined;
-      if (day !== undefined) return cellXml(reference, XLSX_STYLE.DAY, day);
+      if (day !== undefined)
+        return cellXml(reference, Number.isInteger(day) ? XLSX_STYLE.DAY : XLSX_STYLE.MOMENT, day);
       return cellXml(reference, xlsxCellStyle(column, index, value), cellContent(column, value));
     }),
   );

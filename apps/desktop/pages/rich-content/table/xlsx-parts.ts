@@ -23,13 +23,14 @@ export const XLSX_STYLE = {
   BADGE_ERROR: 9,
   BADGE_DEFAULT: 10,
   DAY: 11,
+  MOMENT: 12,
   /** The first of the amounts' formats, of which each column has one. */
-  AMOUNT: 12,
+  AMOUNT: 13,
 };
 
 const FONT = { plain: 0, green: 1, red: 2, bold: 3, grey: 4 };
-/** 14 is the short date of the computer that opens the workbook. */
-const FORMAT = { general: 0, day: 14, percent: 164, number: 165, amount: 166 };
+/** 14 is the short date of the computer that opens the workbook, and 22 has the time, too. */
+const FORMAT = { general: 0, day: 14, moment: 22, percent: 164, number: 165, amount: 166 };
 
 function font(extra = ''): string {
   return `<font><sz val="11"/><name val="Calibri"/>${extra}</font>`;
@@ -79,6 +80,7 @@ function stylesXml(amountFormats: string[]): string {
     ${cellFormat(FORMAT.general, FONT.red)}
     ${cellFormat(FORMAT.general, FONT.grey)}
     ${cellFormat(FORMAT.day, FONT.plain)}
+    ${cellFormat(FORMAT.moment, FONT.plain)}
     ${formats.map(({ id }) => cellFormat(id, FONT.plain)).join('')}
   </cellXfs>
 </styleSheet>`;
