@@ -11,17 +11,18 @@ const MOUNTED = /^\/(?:Volumes|mnt|media\/[^/]+|run\/user\/\d+\/gvfs)\/[^/]+/;
 const outOfReach = new Set<string>();
 const questions = new Map<string, { askedAt: number; answer: Promise<boolean> }>();
 
-function diskOf(folder: string): string {
-  return process.platform === 'win32' ? parse(folder).root : (MOUNTED.exec(folder)?.[0] ?? folder);
-}
+const diskOf = (folder: string) => MOUNTED.exec(folder)?.[0] ?? parse(folder).root;
 
 async function answers(path: string): Promise<boolean> {
   const disk = diskOf(path);
   if (disk !== path && !(await askFor(disk).answer)) return false;
   return stat(path).then(
     () => true,
-    // A server may show only some of its folders.
-    (error) => ['EACCES', 'EPERM'].includes(getErrorCode(error) ?? ''),
+    (error) => {
+      const code = getErrorCode(error) ?? '';
+      // A server may show only some of its folders. Of a folder, "there is none" is an answer, too.
+      return ['EACCES', 'EPERM'].includes(code) || (code === 'ENOENT' && disk !== path);
+    },
   );
 }
 
@@ -41,11 +42,15 @@ function askFor(path: string) {
  */
 export async function findFolder(folder: string, patienceMs = 2000): Promise<void> {
   const { askedAt, answer } = askFor(folder);
-  if (await withDeadline(answer, askedAt + patienceMs - Date.now())) outOfReach.delete(folder);
-  else outOfReach.add(folder);
+  if (!(await withDeadline(answer, askedAt + patienceMs - Date.now()))) {
+    outOfReach.add(folder);
+    return;
+  }
+  // Where a folder answers, so do those that hold it.
+  for (const silent of outOfReach) if (pathStartsWith(folder, silent)) outOfReach.delete(silent);
 }
 
-/** Whether the path lies in a folder that was gone, or did not answer in time, when it was last asked for. */
+/** Whether the path lies in a folder that did not answer in time when it was last asked for. */
 export function isOutOfReach(path: string): boolean {
   return [...outOfReach].some((folder) => pathStartsWith(path, folder));
 }

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
-import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { findFolder, isFolderThere, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startSessionManager } from '../session-manager.fixture';
@@ -83,4 +83,19 @@ test('a server that does not answer is asked once for all folders on it', async 
   await Promise.all(folders.map((folder) => findFolder(folder, 1)));
   expect(folders.map(isOutOfReach)).toEqual([true, true]);
   expect(server.asked).toEqual([server.path]);
+});
+
+test('a folder that answers again is there for every chat', async () => {
+  const folder = join(server.path, 'Hiring');
+  const within = join(folder, 'Clerk');
+  await findFolder(folder);
+  mkdirSync(within, { recursive: true });
+  expect(isFolderThere(folder)).toBe(true);
+
+  server.isSilent = true;
+  await findFolder(folder);
+  expect(isFolderThere(within)).toBe(false);
+  server.isSilent = false;
+  await findFolder(within);
+  expect(isFolderThere(within)).toBe(true);
 });
