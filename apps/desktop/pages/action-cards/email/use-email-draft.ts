@@ -6,6 +6,7 @@ import {
 import { normalizeRecipients } from '@ostral/action-cards-core/recipients';
 import { describeReplyTarget } from '@ostral/action-cards-core/reply-addressees';
 import { textOf } from '@ostral/core/json/loose-values';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { useId, useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
 
@@ -20,12 +21,14 @@ export function useEmailDraft(card: ActionCard) {
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 
-  // The editor reads its text once, so it starts again from each that was not typed in it.
+  // The editor reads its text once, as it goes out, so it starts again from each that was not typed in it.
   const place = useId();
-  const [editor, setEditor] = useState({ seed: 0, message });
+  const [editor, setEditor] = useState(() => ({ seed: 0, message, content: inMailMarkdown(message) }));
   if (editor.message !== message) {
     const isOwn = fields.message !== undefined && typedIn === place;
-    setEditor({ seed: editor.seed + (isOwn ? 0 : 1), message });
+    setEditor(
+      isOwn ? { ...editor, message } : { seed: editor.seed + 1, message, content: inMailMarkdown(message) },
+    );
   }
 
   return {
@@ -34,6 +37,7 @@ export function useEmailDraft(card: ActionCard) {
     isReply,
     replyTargetLabel: describeReplyTarget(card),
     messageSeed: editor.seed,
+    messageContent: editor.content,
     isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
     overrides: {
       destination: isReply ? params.destination : newThreadDestination(to, subject),
