@@ -18,6 +18,7 @@ import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/s
 import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
+import { followCommands } from './named-documents';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
@@ -33,6 +34,8 @@ interface KnownFile {
   since: number;
   /** The file's own time by then, where it is known. */
   modifiedAt?: number;
+  /** By commands, which mostly read it. One that only lists it is no look at what the user has done to a file from a card. */
+  isOnlyNamed?: true;
 }
 
 interface KnownFiles {
@@ -70,11 +73,13 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
     if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
+  const documentsIn = followCommands(engineCwd);
+  const named = new Map<string, string[]>();
   let lastCallAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
   const handOver = (path: string) => {
     handedOver.add(inOwnFolder(path));
-    if (lastCallAt > (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
+    if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
   };
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
@@ -89,11 +94,20 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
       if (block.type === 'tool_use') {
         const path = pathOf(block);
         called.set(block.id, path);
+        if (block.name === 'Bash')
+          named.set(
+            block.id,
+            documentsIn(textOf(block.input.command)).filter((path) => !isForeignPath(path, [engineCwd])),
+          );
         if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
       }
       if (block.type !== 'tool_result') continue;
       lastCallAt = since;
       if (!block.is_error) remember(called.get(block.tool_use_id), { since });
+      for (const path of named.get(block.tool_use_id) ?? []) {
+        const known = files.get(inOwnFolder(path));
+        if (!known || known.isOnlyNamed) remember(path, { since, isOnlyNamed: true });
+      }
     }
   }
   return { files, handedOver, lastCallAt };

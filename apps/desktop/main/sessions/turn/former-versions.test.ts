@@ -1,9 +1,17 @@
-import { readdirSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
-import { type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { startSessionManager } from '../session-manager.fixture';
@@ -66,6 +74,44 @@ test('a command that writes over what the user has corrected is told at once whe
   ]);
   await app.turn(session, 'Where is my correction?');
   expect(app.model.turns.at(-1)!.raw).toMatch(/letter \(1\)\.md[^)]*; former versions in/);
+});
+
+test('a document that the agent has only read by a command is kept, too, when the user corrects it and a script builds it anew', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const letters = join(folder, 'Parents’ letters');
+  mkdirSync(letters);
+  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx'];
+  for (const name of names) writeFileSync(join(letters, name), 'Dear parents');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
+  const run = (command: string) => toolUse('Bash', { command });
+  app.model.script(
+    run(`cat "Parents’ letters/O'Brien.docx"`),
+    run(`cd 'Parents’ letters' && node -e "console.log(fs.readFileSync('Clarke.docx', 'utf8'))"`),
+    run('cat Osei\\ 8C.docx'),
+    run(`cat "${letters}/Marks.xlsx"`),
+    'How many are missing?',
+  );
+  await app.turn(session, 'Bring the letters up to date');
+
+  const correctAndBuild = async (...before: Reply[]) => {
+    await fileClockPasses();
+    for (const name of names) writeFileSync(join(letters, name), `Corrected: ${name}`);
+    await fileClockPasses();
+    app.model.script(...before, run(`for f in "${letters}"/*; do echo 'Dear parents' > "$f"; done`), 'Done.');
+    await app.turn(session, '3');
+    const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
+    return [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8')).sort();
+  };
+  const corrected = names.map((name) => `Corrected: ${name}`).sort();
+  expect(await correctAndBuild()).toEqual(corrected);
+  // What it changes of a document that it has just read, it means to change.
+  const read = run(`cat ${names.map((name) => `"${letters}/${name}"`).join(' ')}`);
+  expect(await correctAndBuild(read)).toEqual([]);
+
+  app.model.script(read, names.map((name) => `[${name}](<${join(letters, name)}>)`).join(' '));
+  await app.turn(session, 'Where are they?');
+  expect(await correctAndBuild(run(`ls -l "${letters}/Clarke.docx"`))).toEqual(corrected);
 });
 
 async function startWithReadFile(name: string) {
