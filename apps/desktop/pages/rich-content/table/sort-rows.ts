@@ -9,7 +9,8 @@ export interface TableSortState {
   dir?: SortDirection;
 }
 
-const collator = new Intl.Collator();
+/** By the numbers within a text, too: the mark "9/12" and the class "8C" come before "10/12" and "10A". */
+const collator = new Intl.Collator(undefined, { numeric: true });
 
 export function nextSort(sort: TableSortState, key: string): TableSortState {
   if (sort.key !== key || !sort.dir) return { key, dir: 'asc' };
@@ -33,8 +34,8 @@ const isNumber = (value: unknown) => typeof value === 'number' || typeof value =
 
 /**
  * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
- * texts, which count as numbers in a column that shows them so. Dates such as "Mar 14, 2026" and times such as "9:30"
- * sort by time.
+ * texts, which count as numbers where all are, or in a column that shows them so. Dates such as "Mar 14, 2026" and times
+ * such as "9:30" sort by time.
  */
 export function sortRows(
   rows: DataTableRow[],
@@ -45,12 +46,12 @@ export function sortRows(
   const sign = dir === 'asc' ? 1 : -1;
   const type = columns.find((column) => column.key === key)?.type ?? 'text';
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
-  const toTime = [...(type === 'date' ? [toTimestamp] : []), toClockTime].find((read) =>
+  const toCommonKind = [...(type === 'date' ? [toTimestamp] : []), toClockTime, toExactNumber].find((read) =>
     cells.every((value) => read(value) !== undefined),
   );
   const sortKeyOf = (row: DataTableRow) => {
     const value = cellOf(row, key);
-    if (toTime) return toTime(value);
+    if (toCommonKind) return toCommonKind(value);
     return isQuantityType(type) ? (toExactNumber(value) ?? value) : value;
   };
   return rows.toSorted((first, second) => {

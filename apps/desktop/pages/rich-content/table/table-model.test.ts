@@ -146,10 +146,17 @@ test.each([
   [['9:30', '13:00', '22:15']],
   [['12:05 am', '9 AM', '10:30 AM', '12pm', '2:15 p.m.']],
   [['9:30–10:00', '10:00–12:30', '18:00–02:00']],
-  [['10:00', '9:30', 'all day']],
+  [['2:15 PM', '9 AM', 'all day']],
 ])('sorts %j by the clock, if all are times', (values) => {
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
 });
+
+test.each([[['8/20', '9.5/20', '17/20', 'absent']], [['8C', '10A', '11B']], [['-2', '7.25', '7.5', '10']]])(
+  'sorts %j by the numbers in the texts',
+  (values) => {
+    expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
+  },
+);
 
 test('sorts empty cells last in both directions', () => {
   const rows = rowsOf([null, 10, 9]);
