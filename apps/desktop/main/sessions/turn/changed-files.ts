@@ -167,7 +167,7 @@ export async function findChangedFiles(session: SessionInstance): Promise<Change
   return changed;
 }
 
-export const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
+const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
 
 /** When the folder changed in which a file was. That of a folder that is gone, too, is the one above it. */
 async function folderChangedAt(path: string): Promise<number> {

@@ -114,6 +114,28 @@ test('a document that the agent has only read by a command is kept, too, when th
   expect(await correctAndBuild(run(`ls -l "${letters}/Clarke.docx"`))).toEqual(corrected);
 });
 
+test('what the user adds is kept, too, when the agent puts a copy in place that it made before', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const orders = join(folder, 'Orders.csv');
+  writeFileSync(orders, '1,open');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Orders', workingDirectory: folder });
+  app.model.script(
+    toolUse('Bash', { command: 'sed s/open/sent/ Orders.csv > checked.csv' }),
+    async () => {
+      await fileClockPasses();
+      writeFileSync(orders, '1,open\n2,by phone');
+      await fileClockPasses();
+      return toolUse('Bash', { command: 'mv checked.csv Orders.csv' });
+    },
+    'Done.',
+  );
+  await app.turn(session, 'Mark all as sent');
+  const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
+  const [, copy = ''] = /kept as "(.+?)"/.exec(result) ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('1,open\n2,by phone');
+});
+
 async function startWithReadFile(name: string) {
   const app = await startSessionManager();
   const session = await app.create();

@@ -2,12 +2,13 @@ import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { renameFile } from '@ostral/shared/files/rename-file';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import type { SessionInstance } from '../session-instance';
-import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder, isGone } from './changed-files';
+import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder } from './changed-files';
 
 /** Of all copies of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -100,15 +101,18 @@ export function guardFiles(session: SessionInstance): FileGuard {
   /** Answers the paths of what the call has taken away, with their copies. */
   async function findLosses(call: ToolCall, changed: readonly ChangedFile[]): Promise<[string, string][]> {
     const losses: [string, string][] = [];
-    for (const { path, changedAt } of changed) {
-      const former = kept.get(path);
-      if (former?.changedAt === changedAt) continue;
-      if (former && !(await isWrittenOver(path, former.copy).catch(() => true))) continue;
-      if (former) losses.push([path, former.copy]);
-      if (canWrite(call, path)) own.set(path, changedAt);
+    for (const [path, { changedAt, copy }] of kept) {
+      // A file that was moved here can be older than what was in its place.
+      const now = await stat(path).catch(getErrorCode);
+      const isLost =
+        typeof now === 'object'
+          ? now.mtimeMs !== changedAt && (await isWrittenOver(path, copy).catch(() => true))
+          : now === 'ENOENT';
+      if (isLost) losses.push([path, copy]);
     }
-    for (const [path, { copy }] of kept) if (await isGone(path)) losses.push([path, copy]);
     for (const [path] of losses) kept.delete(path);
+    for (const { path, changedAt } of changed)
+      if (!kept.has(path) && canWrite(call, path)) own.set(path, changedAt);
     return losses;
   }
 
