@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTask } from 'node:timers/promises';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { sleep } from '@ostral/core/async/delay';
@@ -295,7 +296,9 @@ describe('sending', () => {
         ...cards.deps,
         dispatchActionCardResolution: () => new Promise(() => {}),
       });
-      void quitting.execute(card.id, cards.workspaceId);
+      const send = { ...cards.fromWindow, id: card.id, action: 'send', params: NEW_MAIL } as const;
+      void createActionCardsResource({ actionCardService: quitting }).run(send);
+      await nextTask();
       await quitting.finishWork();
       expect((await cards.reread(card))?.status).toBe('executed');
       await startRun(cards, () => false).ensureReconciled(cards.workspaceId);

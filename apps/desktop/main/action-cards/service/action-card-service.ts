@@ -1,3 +1,4 @@
+import { setImmediate as nextTask } from 'node:timers/promises';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { renderAwaitedReplyAgentNote } from '@ostral/action-cards-core/awaited-reply';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
@@ -93,7 +94,10 @@ export class ActionCardService {
 
   /** For a quit, which would otherwise leave open whether the messages have gone out, and lose what was typed last. */
   async finishWork(): Promise<void> {
-    await Promise.allSettled([...this.executing.values(), this.context.paramsWrites.settled()]);
+    await this.context.paramsWrites.settled();
+    // A send begins once what the user has approved is saved.
+    await nextTask();
+    await Promise.allSettled(this.executing.values());
   }
 
   create(input: CreateCardInput) {
