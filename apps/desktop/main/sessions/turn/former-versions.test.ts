@@ -81,7 +81,7 @@ test('a document that the agent has only read by a command is kept, too, when th
   const folder = tempDir();
   const letters = join(folder, 'Parents’ letters');
   mkdirSync(letters);
-  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx'];
+  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx', 'To do.txt'];
   for (const name of names) writeFileSync(join(letters, name), 'Dear parents');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
   const run = (command: string) => toolUse('Bash', { command });
@@ -89,7 +89,7 @@ test('a document that the agent has only read by a command is kept, too, when th
     run(`cat "Parents’ letters/O'Brien.docx"`),
     run(`cd 'Parents’ letters' && node -e "console.log(fs.readFileSync('Clarke.docx', 'utf8'))"`),
     run('cat Osei\\ 8C.docx'),
-    run(`cat "${letters}/Marks.xlsx"`),
+    run(`cat "${letters}/Marks.xlsx" "${letters}/To do.txt"`),
     'How many are missing?',
   );
   await app.turn(session, 'Bring the letters up to date');
