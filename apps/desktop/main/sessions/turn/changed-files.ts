@@ -5,12 +5,16 @@ import { dirname, join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
@@ -18,7 +22,7 @@ import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/s
 import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-import { followCommands } from './named-documents';
+import { documentsIn } from './named-documents';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
@@ -29,6 +33,8 @@ const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_cr
 export const timeOfChange = (at: number) =>
   new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 
+const timeOf = (entry?: SessionEntry) => new Date(entry?.timestamp ?? Date.now()).getTime();
+
 interface KnownFile {
   /** When the agent last got, read, wrote or handed it over. */
   since: number;
@@ -36,6 +42,8 @@ interface KnownFile {
   modifiedAt?: number;
   /** By commands, which mostly read it. One that only lists it is no look at what the user has done to a file from a card. */
   isOnlyNamed?: true;
+  /** To the chat: the next call is the first that names it. It is the user's if it was there when they last wrote. */
+  isNew?: true;
 }
 
 interface KnownFiles {
@@ -46,7 +54,8 @@ interface KnownFiles {
   lastCallAt: number;
 }
 
-function listKnownFiles(session: SessionInstance): KnownFiles {
+/** With those that `next` names, a call that has no result yet. */
+function listKnownFiles(session: SessionInstance, next?: ToolCall): KnownFiles {
   const sessionPath = getSessionPath(session.workspace.rootPath, session.id);
   const engineCwd = localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? sessionPath;
   const pathOf = ({ name, input }: ToolUseBlock): string => {
@@ -73,7 +82,10 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
     if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
-  const documentsIn = followCommands(engineCwd);
+  const namedBy = (input: unknown) =>
+    documentsIn(isRecord(input) ? textOf(input.command) : '', engineCwd).filter(
+      (path) => !isForeignPath(path, [engineCwd]),
+    );
   const named = new Map<string, string[]>();
   let lastCallAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
@@ -85,7 +97,7 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
     const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
-    const since = new Date(entry.timestamp ?? Date.now()).getTime();
+    const since = timeOf(entry);
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
@@ -94,11 +106,7 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
       if (block.type === 'tool_use') {
         const path = pathOf(block);
         called.set(block.id, path);
-        if (block.name === 'Bash')
-          named.set(
-            block.id,
-            documentsIn(textOf(block.input.command)).filter((path) => !isForeignPath(path, [engineCwd])),
-          );
+        if (block.name === 'Bash') named.set(block.id, namedBy(block.input));
         if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
       }
       if (block.type !== 'tool_result') continue;
@@ -109,6 +117,11 @@ function listKnownFiles(session: SessionInstance): KnownFiles {
         if (!known || known.isOnlyNamed) remember(path, { since, isOnlyNamed: true });
       }
     }
+  }
+  if (next?.tool_name === 'Bash') {
+    const since = timeOf(session.entries.findLast(isUserMessage));
+    for (const path of namedBy(next.tool_input))
+      if (!files.has(inOwnFolder(path))) remember(path, { since, isNew: true });
   }
   return { files, handedOver, lastCallAt };
 }
@@ -122,6 +135,7 @@ export function formerVersionsFolder({ workspace, id }: SessionInstance, path: s
 export interface ChangedFile {
   path: string;
   changedAt: number;
+  isNew?: true;
 }
 
 const waitingForDisk = new WeakSet<SessionInstance>();
@@ -146,20 +160,21 @@ export async function askDisk<Answer>(
   return answer;
 }
 
-/** The known files that have changed since, as far as their disks tell in time. */
-export async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
+/** The known files that have changed since, as far as their disks tell in time, and what the user has in the way of `next`. */
+export async function findChangedFiles(session: SessionInstance, next?: ToolCall): Promise<ChangedFile[]> {
   const changed: ChangedFile[] = [];
   let isOver = false;
   async function look(): Promise<void> {
     // One by one: a share that is out of reach holds each look for long.
-    const latestFirst = [...listKnownFiles(session).files].sort(
+    const latestFirst = [...listKnownFiles(session, next).files].sort(
       ([, one], [, other]) => other.since - one.since,
     );
-    for (const [path, { since, modifiedAt }] of latestFirst) {
+    for (const [path, { since, modifiedAt, isNew }] of latestFirst) {
       const now = (await stat(path).catch(() => undefined))?.mtimeMs;
       if (isOver) return;
-      if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
-        changed.push({ path, changedAt: now });
+      if (now === undefined) continue;
+      if (isNew ? now < since : modifiedAt === undefined ? now > since : now !== modifiedAt)
+        changed.push({ path, changedAt: now, isNew });
     }
   }
   await askDisk(session, look, PATIENCE_MS);

@@ -9,6 +9,7 @@ import {
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
@@ -88,7 +89,7 @@ test('a document that the agent has only read by a command is kept, too, when th
   app.model.script(
     run(`cat "Parents’ letters/O'Brien.docx"`),
     run(`cd 'Parents’ letters' && node -e "console.log(fs.readFileSync('Clarke.docx', 'utf8'))"`),
-    run('cat Osei\\ 8C.docx'),
+    run('cd Parents’\\ letters; cat Osei\\ 8C.docx'),
     run(`cat "${letters}/Marks.xlsx" "${letters}/To do.txt"`),
     'How many are missing?',
   );
@@ -136,6 +137,50 @@ test('what the user adds is kept, too, when the agent puts a copy in place that 
   expect(readFileSync(copy, 'utf8')).toBe('1,open\n2,by phone');
 });
 
+test('a document that a new chat has never had is kept from the command that writes over it, and from no other', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  mkdirSync(join(folder, 'Letters'));
+  const names = ['Clarke.docx', 'Ito.docx', 'Osei.docx', 'Prices.csv'];
+  for (const name of names) writeFileSync(join(folder, 'Letters', name), `Corrected: ${name}\n`);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter', workingDirectory: folder });
+  const run = async (...commands: string[]) => {
+    await fileClockPasses();
+    app.model.script(...commands.map((command) => toolUse('Bash', { command })), 'Done.');
+    await app.turn(session, 'Go on');
+    const result = lastToolResults(app.model.turns.at(-1)!).join();
+    return [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
+  };
+  const versions = dirname(formerVersionsFolder(session, folder));
+
+  expect(await run('cd Letters && cat Ito.docx')).toEqual([]);
+  expect(await run('cd Letters; mv Osei.docx "Osei 8C.docx"; echo "pen,2" >> Prices.csv')).toEqual([]);
+  expect(readdirSync(versions)).toEqual([]);
+  expect(await run('cd Letters; echo Dear Ms Clarke > Clarke.docx')).toEqual(['Corrected: Clarke.docx\n']);
+  expect(await run('cd Letters; echo Dear Ms Clarke, > Clarke.docx')).toEqual([]);
+  const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
+  expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
+});
+
+test('a document that two agents name at once is kept until neither can write over it', async () => {
+  const app = await startSessionManager();
+  const session = await app.create();
+  const letter = join(tempDir(), 'Clarke.docx');
+  writeFileSync(letter, 'Corrected');
+  const [read, build] = ['cat', 'node build.js'].map((command) => ({
+    tool_name: 'Bash',
+    tool_input: { command: `${command} "${letter}"` },
+    tool_use_id: command,
+  })) as [ToolCall, ToolCall];
+  const guard = guardFiles(session);
+  await Promise.all([guard.beforeCall(read), guard.beforeCall(build)]);
+  expect(await guard.afterCall(read)).toBeUndefined();
+  await fileClockPasses();
+  writeFileSync(letter, 'Dear Ms Clarke');
+  const [, copy = ''] = /kept as "(.+?)"/.exec((await guard.afterCall(build)) ?? '') ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('Corrected');
+});
+
 async function startWithReadFile(name: string) {
   const app = await startSessionManager();
   const session = await app.create();
@@ -154,44 +199,44 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
     utimesSync(workbook, new Date(day), new Date(day));
   };
   const listVersions = () => readdirSync(formerVersionsFolder(session, workbook));
+  const command = { tool_name: 'Bash', tool_input: { command: 'make' }, tool_use_id: 'make' };
 
   save(60, '2026-05-04');
   // As after each start.
   for (const guard of [guardFiles(session), guardFiles(session)])
-    await Promise.all([guard.beforeCall(), guard.beforeCall()]);
+    await Promise.all([guard.beforeCall(command), guard.beforeCall(command)]);
   expect(listVersions()).toEqual(['2026-05-04T00.00.00.000Z']);
 
   const guard = guardFiles(session);
   // From a backup.
   save(60, '2026-05-03');
-  await guard.beforeCall();
+  await guard.beforeCall(command);
   expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z']);
   rmSync(workbook);
-  const command = { tool_name: 'Bash', tool_input: { command: 'make' } };
   expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall(command)).toBeUndefined();
 
   // An outside server works on it.
   for (const day of ['2026-05-06', '2026-05-07']) {
-    await guard.beforeCall();
+    await guard.beforeCall(command);
     save(1, day);
-    const call = { tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
+    const call = { ...command, tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
     expect(await guard.afterCall(call)).toBeUndefined();
   }
   expect(listVersions()).toHaveLength(1);
 
   // The user does, while the agent is on a website.
-  await guard.beforeCall();
+  await guard.beforeCall(command);
   save(1, '2026-05-08');
-  const look = { tool_name: 'mcp__chrome-browser__wait_for', tool_input: { text: ['Paid'] } };
+  const look = { ...command, tool_name: 'mcp__chrome-browser__wait_for', tool_input: { text: ['Paid'] } };
   expect(await guard.afterCall(look)).toBeUndefined();
-  await guard.beforeCall();
+  await guard.beforeCall(command);
   save(1, '2026-05-09');
   expect(await guard.afterCall(command)).toContain('2026-05-08T00.00.00.000Z');
 
   expect(await askDisk(session, () => new Promise(() => {}), 1)).toBeUndefined();
   save(1, '2026-05-05');
-  await guard.beforeCall();
+  await guard.beforeCall(command);
   expect(listVersions()).toHaveLength(2);
 });
 
@@ -204,7 +249,7 @@ test('a copy that fails, since the file changes meanwhile, does not stay on the 
     while (isServing) await appendFile(log, 'GET /\n');
   };
   const served = serve();
-  await guardFiles(session).beforeCall();
+  await guardFiles(session).beforeCall({ tool_name: 'Read', tool_input: {}, tool_use_id: 'read' });
   isServing = false;
   await served;
   const copies = readdirSync(dirname(formerVersionsFolder(session, log)), { recursive: true });

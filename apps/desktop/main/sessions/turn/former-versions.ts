@@ -1,7 +1,8 @@
-import { constants, existsSync } from 'node:fs';
+import { constants, existsSync, rmdirSync, rmSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
+import { createLimit } from '@ostral/core/async/limit';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
@@ -71,64 +72,82 @@ function canWrite({ tool_name, tool_input }: ToolCall, path: string): boolean {
   return tool_name === 'Bash' || (WRITING_TOOL.test(tool_name) && JSON.stringify(tool_input).includes(name));
 }
 
+/** What somebody else had written into a file before a call. */
+interface FormerVersion {
+  path: string;
+  changedAt: number;
+  copy: string;
+  /** The call that names a document which is new to the chat. It moves or deletes one only on purpose. */
+  namedBy?: string;
+}
+
+async function isLost({ path, changedAt, copy, namedBy }: FormerVersion): Promise<boolean> {
+  // A file that was moved here can be older than what was in its place.
+  const now = await stat(path).catch(getErrorCode);
+  return typeof now === 'object'
+    ? now.mtimeMs !== changedAt && (await isWrittenOver(path, copy).catch(() => true))
+    : now === 'ENOENT' && !namedBy;
+}
+
+/** At once, since the next call may be about to keep the same version. */
+function dropVersion(copy: string): void {
+  const version = dirname(copy);
+  try {
+    rmSync(version, { recursive: true, force: true });
+    rmdirSync(dirname(version));
+  } catch {
+    // It holds other versions, or a virus scanner reads this one.
+  }
+}
+
 /**
  * What the agent's own calls have not written into a file, and it has not read since, somebody else has. It is kept before
  * each call, and the call that then changes or removes the file tells the agent where.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  /** By path, what somebody else had written by the latest call. */
-  const kept = new Map<string, { changedAt: number; copy: string }>();
+  let kept: FormerVersion[] = [];
   /** By path, the time of the file as a call left it. */
   const own = new Map<string, number>();
-  /** Calls that begin together share it. */
-  let keeping: Promise<void> | undefined;
+  const oneByOne = createLimit(1);
 
-  const findOthersChanges = async () =>
-    (await findChangedFiles(session)).filter(({ path, changedAt }) => changedAt !== own.get(path));
+  const findOthersChanges = async (call: ToolCall) =>
+    (await findChangedFiles(session, call)).filter(({ path, changedAt }) => changedAt !== own.get(path));
 
-  async function keepAll(): Promise<void> {
-    const changed = await findOthersChanges();
-    kept.clear();
+  async function keepAll(call: ToolCall): Promise<void> {
+    const changed = await findOthersChanges(call);
+    kept = kept.filter(({ namedBy }) => namedBy);
     const keep = async () => {
-      for (const { path, changedAt } of changed) {
+      for (const { path, changedAt, isNew } of changed) {
         const copy = await keepVersion(session, path);
-        if (copy) kept.set(path, { changedAt, copy });
+        if (copy) kept.push({ path, changedAt, copy, ...(isNew && { namedBy: call.tool_use_id }) });
       }
     };
     await askDisk(session, keep, PATIENCE_MS);
   }
 
-  /** Answers the paths of what the call has taken away, with their copies. */
-  async function findLosses(call: ToolCall, changed: readonly ChangedFile[]): Promise<[string, string][]> {
-    const losses: [string, string][] = [];
-    for (const [path, { changedAt, copy }] of kept) {
-      // A file that was moved here can be older than what was in its place.
-      const now = await stat(path).catch(getErrorCode);
-      const isLost =
-        typeof now === 'object'
-          ? now.mtimeMs !== changedAt && (await isWrittenOver(path, copy).catch(() => true))
-          : now === 'ENOENT';
-      if (isLost) losses.push([path, copy]);
-    }
-    for (const [path] of losses) kept.delete(path);
+  /** Answers what the call has taken away. */
+  async function findLosses(call: ToolCall, changed: readonly ChangedFile[]): Promise<FormerVersion[]> {
+    const losses: FormerVersion[] = [];
+    const intact: FormerVersion[] = [];
+    for (const version of kept)
+      if (!version.namedBy || version.namedBy === call.tool_use_id)
+        ((await isLost(version)) ? losses : intact).push(version);
+    kept = kept.filter((version) => !losses.includes(version) && version.namedBy !== call.tool_use_id);
+    for (const { copy, namedBy } of intact)
+      if (namedBy && !kept.some((other) => other.copy === copy)) dropVersion(copy);
     for (const { path, changedAt } of changed)
-      if (!kept.has(path) && canWrite(call, path)) own.set(path, changedAt);
+      if (!intact.some((version) => version.path === path) && canWrite(call, path)) own.set(path, changedAt);
     return losses;
   }
 
   return {
-    beforeCall() {
-      keeping ??= keepAll().finally(() => {
-        keeping = undefined;
-      });
-      return keeping;
-    },
+    beforeCall: (call) => oneByOne(() => keepAll(call)),
     async afterCall(call) {
-      const changed = await findOthersChanges();
+      const changed = await findOthersChanges(call);
       const losses = await askDisk(session, () => findLosses(call, changed), PATIENCE_MS);
       if (!losses?.length) return undefined;
-      const notes = losses.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
-      const text = `During this call files changed, or went, on which the user may have worked since you last had them. Compare each with what it was before, and bring back at once what the call has undone of the user's; tell them if you cannot. ${notes.join('; ')}.`;
+      const notes = losses.map(({ path, copy }) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
+      const text = `During this call files changed, or went, that may hold work of the user's which you have not seen. Compare each with what it was before, and bring back at once what the call has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. ${notes.join('; ')}.`;
       return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };

@@ -14,28 +14,23 @@ const DOCUMENT_EXTENSIONS = [
 const END = String.raw`\.(?:${DOCUMENT_EXTENSIONS.join('|')})`;
 /** Of a long chat's commands, most name none, and are read before each call. */
 const HOLDS_DOCUMENT = new RegExp(END, 'i');
+const CHANGE_OF_FOLDER = String.raw`(?<![^\s;&|(])cd\s+(?<quote>["']?)(?<target>(?:\\.|[^\\\n])+?)\k<quote>\s*(?=[;&|)\n]|$)`;
 /** Between two quotes of a kind, also those of a script within the command, or a word that begins after a sign. */
-const DOCUMENT = new RegExp(
-  String.raw`(?<=")[^"\n]+${END}(?=")|(?<=')[^'\n]+${END}(?=')|(?<![^\s"'=;|&<>()])(?:\\.|[^\s\\"'=;|&<>()])+${END}(?![\w.])`,
-  'gi',
-);
-const CHANGE_OF_FOLDER = /^\s*cd\s+(["']?)(.+?)\1\s*(?:&&|;|\n|$)/;
+const DOCUMENT = String.raw`(?<=")[^"\n]+${END}(?=")|(?<=')[^'\n]+${END}(?=')|(?<![^\s"'=;|&<>()])(?:\\.|[^\s\\"'=;|&<>()])+${END}(?![\w.])`;
+const STEP = new RegExp(`${CHANGE_OF_FOLDER}|${DOCUMENT}`, 'gi');
 
 const withoutEscapes = (word: string) => word.replace(/\\(?=[\s"'()&;])/g, '');
 
 /**
- * Follows the shell commands of a chat, the agent's only way to read and write office documents and often its way with
- * notes, and answers where those can be that each one names. The shell stays in the folder that a command has led to,
- * unless the engine takes it back.
+ * The documents that a shell command names, the agent's only way to read and write those of an office and often its way
+ * with notes. Each command starts in the chat's folder.
  */
-export function followCommands(start: string): (command: string) => string[] {
+export function documentsIn(command: string, start: string): string[] {
+  if (!HOLDS_DOCUMENT.test(command)) return [];
   let folder = start;
-  return (command) => {
-    const [, , target] = CHANGE_OF_FOLDER.exec(command) ?? [];
+  const documents: string[] = [];
+  for (const [name, , target] of command.matchAll(STEP))
     if (target) folder = expandPath(withoutEscapes(target), folder);
-    if (!HOLDS_DOCUMENT.test(command)) return [];
-    return [...command.matchAll(DOCUMENT)].flatMap(([name]) =>
-      [start, folder].map((place) => expandPath(withoutEscapes(name), place)),
-    );
-  };
+    else documents.push(expandPath(withoutEscapes(name), folder));
+  return documents;
 }

@@ -42,8 +42,8 @@ export function buildAgentHooks(
     if (input.hook_event_name === 'PostToolUse') getContext().knownFiles.note(input);
     return { continue: true };
   };
-  const keepFiles: HookCallback = async () => {
-    await fileGuard?.beforeCall();
+  const keepFiles: HookCallback = async (input) => {
+    if (input.hook_event_name === 'PreToolUse') await fileGuard?.beforeCall(input);
     return { continue: true };
   };
   const tellOfLosses: HookCallback = async (input) => {

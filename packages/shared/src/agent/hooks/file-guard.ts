@@ -1,10 +1,10 @@
 import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
 
-export type ToolCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input'>;
+export type ToolCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input' | 'tool_use_id'>;
 
 /** Sees to it that no tool, a shell command least of all, destroys what the user has written. */
 export interface FileGuard {
-  beforeCall(): Promise<void>;
+  beforeCall(call: ToolCall): Promise<void>;
   /** Answers what the agent is to hear with the call's result. */
   afterCall(call: ToolCall): Promise<string | undefined>;
 }
