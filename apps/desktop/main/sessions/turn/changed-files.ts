@@ -111,7 +111,8 @@ function listKnownFiles(session: SessionInstance, next?: ToolCall): KnownFiles {
       }
       if (block.type !== 'tool_result') continue;
       lastCallAt = since;
-      if (!block.is_error) remember(called.get(block.tool_use_id), { since });
+      if (block.is_error) continue;
+      remember(called.get(block.tool_use_id), { since });
       for (const path of named.get(block.tool_use_id) ?? []) {
         const known = files.get(inOwnFolder(path));
         if (!known || known.isOnlyNamed) remember(path, { since, isOnlyNamed: true });

@@ -156,7 +156,11 @@ test('a document that a new chat has never had is kept from the command that wri
   expect(await run('cd Letters && cat Ito.docx')).toEqual([]);
   expect(await run('cd Letters; mv Osei.docx "Osei 8C.docx"; echo "pen,2" >> Prices.csv')).toEqual([]);
   expect(readdirSync(versions)).toEqual([]);
-  expect(await run('cd Letters; echo Dear Ms Clarke > Clarke.docx')).toEqual(['Corrected: Clarke.docx\n']);
+  // As the first try of a script often does, it fails before it has had the letter.
+  const fail = `cd Letters; node -e "require('no-such-package').save('Clarke.docx')"`;
+  expect(await run(fail, 'cd Letters; echo Dear Ms Clarke > Clarke.docx')).toEqual([
+    'Corrected: Clarke.docx\n',
+  ]);
   expect(await run('cd Letters; echo Dear Ms Clarke, > Clarke.docx')).toEqual([]);
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
