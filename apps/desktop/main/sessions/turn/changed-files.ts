@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { dirname, join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getErrorCode } from '@ostral/core/errors/error-code';
@@ -82,10 +82,15 @@ function listKnownFiles(session: SessionInstance, next?: ToolCall): KnownFiles {
     if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
-  const namedBy = (input: unknown) =>
-    documentsIn(isRecord(input) ? textOf(input.command) : '', engineCwd).filter(
+  /** By name, what the agent has written into files. A command that runs a script names what is in it. */
+  const scripts = new Map<string, string>();
+  const namedBy = (input: unknown) => {
+    const command = isRecord(input) ? textOf(input.command) : '';
+    const run = [...scripts].flatMap(([name, text]) => (command.includes(name) ? text : []));
+    return documentsIn([command, ...run].join('\n'), engineCwd).filter(
       (path) => !isForeignPath(path, [engineCwd]),
     );
+  };
   const named = new Map<string, string[]>();
   let lastCallAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
@@ -106,6 +111,9 @@ function listKnownFiles(session: SessionInstance, next?: ToolCall): KnownFiles {
       if (block.type === 'tool_use') {
         const path = pathOf(block);
         called.set(block.id, path);
+        const { content, new_string: added } = block.input;
+        if (path && (content || added))
+          scripts.set(basename(path), textOf(content) || `${scripts.get(basename(path))}\n${textOf(added)}`);
         if (block.name === 'Bash') named.set(block.id, namedBy(block.input));
         if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
       }

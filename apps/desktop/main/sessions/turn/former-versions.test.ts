@@ -141,7 +141,7 @@ test('a document that a new chat has never had is kept from the command that wri
   const app = await startSessionManager();
   const folder = tempDir();
   mkdirSync(join(folder, 'Letters'));
-  const names = ['Clarke.docx', 'Ito.docx', 'Osei.docx', 'Prices.csv'];
+  const names = ['Clarke.docx', 'Ito.docx', 'Osei.docx', 'Diaz.docx', 'Prices.csv'];
   for (const name of names) writeFileSync(join(folder, 'Letters', name), `Corrected: ${name}\n`);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter', workingDirectory: folder });
   const run = async (...commands: string[]) => {
@@ -162,6 +162,11 @@ test('a document that a new chat has never had is kept from the command that wri
     'Corrected: Clarke.docx\n',
   ]);
   expect(await run('cd Letters; echo Dear Ms Clarke, > Clarke.docx')).toEqual([]);
+  const script = { file_path: join(folder, 'build.sh'), content: 'echo Dear Ms Diaz > "Letters/Diaz.docx"' };
+  app.model.script(toolUse('Write', script), toolUse('Bash', { command: 'sh build.sh' }), 'Done.');
+  await app.turn(session, 'Write to Ms Diaz');
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain('Diaz.docx" was kept as');
+
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });
