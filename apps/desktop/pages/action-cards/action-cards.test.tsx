@@ -510,6 +510,13 @@ test('what is typed into a mail stands in each place that shows it', async () =>
   const shown = await screen.findAllByDisplayValue(/1234!/);
   expect(shown).toHaveLength(2);
   expect(shown[0]).toBe(typed);
+
+  for (const expanded of [true, false]) {
+    now += 1000;
+    const [toggle] = screen.getAllByRole('button', { name: /^Gmail/, expanded });
+    if (toggle) fireEvent.click(toggle);
+  }
+  expect(await screen.findAllByDisplayValue(/1234!/)).toHaveLength(2);
 });
 
 test('a user who is in a mail stays beside the same words when the agent writes it anew', async () => {

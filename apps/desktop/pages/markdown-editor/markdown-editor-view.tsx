@@ -15,8 +15,8 @@ import { showsAllWords } from './shows-all-words';
 export type LeftEditor = EditorState | undefined;
 
 export interface MarkdownEditorProps {
-  /** Read once. */
-  initialContent: string;
+  /** Read once, each time that the editor starts. */
+  initialContent: string | (() => string);
   /** The whole document after each change; loading and selecting are no changes. */
   onChange?: (markdown: string) => void;
   /** Never called for a document that the editor cannot show. */
@@ -42,7 +42,8 @@ export function MarkdownEditorView({
   left,
 }: MarkdownEditorProps) {
   const report = useLatest(onChange);
-  const [content] = useState(() => inStandardMarkdown(initialContent));
+  const [written] = useState(initialContent);
+  const [content] = useState(() => inStandardMarkdown(written));
   const [options] = useState(() => ({
     extensions: createEditorExtensions({ placeholder, autoLink }),
     content,
@@ -55,13 +56,13 @@ export function MarkdownEditorView({
       },
     },
   }));
-  const [exporter] = useState(() => new MarkdownExporter(initialContent));
+  const [exporter] = useState(() => new MarkdownExporter(written));
   const editor = useEditor({
     ...options,
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, initialContent));
+  const [isPlain] = useState(() => !showsAllWords(editor.state.doc, written));
   const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);
   // What the user types next belongs here. Left alone, the focus would go to the chat, and half a sentence with it.
@@ -104,7 +105,7 @@ export function MarkdownEditorView({
             'field-sizing-content block min-h-25 w-full resize-none bg-transparent outline-none',
             className,
           )}
-          defaultValue={initialContent}
+          defaultValue={written}
           onChange={({ target }) => onChange?.(target.value)}
         />
       ) : (

@@ -1,6 +1,7 @@
 import { contextMessages } from '@ostral/action-cards-core/action-card';
 import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
 import { textOf } from '@ostral/core/json/loose-values';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
@@ -47,7 +48,8 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       <div className="shrink-0">
         <MarkdownEditor
           version={email.messageSeed}
-          initialContent={email.messageContent}
+          // As it goes out.
+          initialContent={() => inMailMarkdown(email.texts.message)}
           placeholder="Write your message…"
           autoLink
           showsLinkTargets

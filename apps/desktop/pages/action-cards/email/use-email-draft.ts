@@ -6,7 +6,6 @@ import {
 import { normalizeRecipients } from '@ostral/action-cards-core/recipients';
 import { describeReplyTarget } from '@ostral/action-cards-core/reply-addressees';
 import { textOf } from '@ostral/core/json/loose-values';
-import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { useId, useState } from 'react';
 import { cardDrafts, type DraftField, type DraftToggle, useCardDraft } from '../draft-store';
 
@@ -21,14 +20,12 @@ export function useEmailDraft(card: ActionCard) {
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 
-  // The editor reads its text once, as it goes out, so it starts again from each that was not typed in it.
+  // The editor reads its text once, so it starts again from each that was not typed in it.
   const place = useId();
-  const [editor, setEditor] = useState(() => ({ seed: 0, message, content: inMailMarkdown(message) }));
+  const [editor, setEditor] = useState({ seed: 0, message });
   if (editor.message !== message) {
     const isOwn = fields.message !== undefined && typedIn === place;
-    setEditor(
-      isOwn ? { ...editor, message } : { seed: editor.seed + 1, message, content: inMailMarkdown(message) },
-    );
+    setEditor({ seed: editor.seed + (isOwn ? 0 : 1), message });
   }
 
   return {
@@ -37,7 +34,6 @@ export function useEmailDraft(card: ActionCard) {
     isReply,
     replyTargetLabel: describeReplyTarget(card),
     messageSeed: editor.seed,
-    messageContent: editor.content,
     isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
     overrides: {
       destination: isReply ? params.destination : newThreadDestination(to, subject),
