@@ -9,8 +9,15 @@ export interface TableSortState {
   dir?: SortDirection;
 }
 
-/** By the numbers within a text, too: the mark "9/12" and the class "8C" come before "10/12" and "10A". */
 const collator = new Intl.Collator(undefined, { numeric: true });
+/** Of "1.10.2", whose points part whole numbers, it is the first. */
+const FIRST_NUMBER = /^\s*-?\d+(?:\.\d+(?!\d*\.\d))?/;
+
+/** By the number that each begins with, then by those within: "9.25/20" comes before "9.5/20", and "8C" before "10A". */
+function compareTexts(first: string, second: string): number {
+  const [one, other] = [first, second].map((text) => Number(FIRST_NUMBER.exec(text)?.[0] ?? Number.NaN));
+  return Number(one) - Number(other) || collator.compare(first, second);
+}
 
 export function nextSort(sort: TableSortState, key: string): TableSortState {
   if (sort.key !== key || !sort.dir) return { key, dir: 'asc' };
@@ -59,6 +66,6 @@ export function sortRows(
     const b = sortKeyOf(second);
     if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b));
     if (isNumber(a) && isNumber(b)) return sign * (Number(a > b) - Number(a < b));
-    return sign * collator.compare(displayText(a), displayText(b));
+    return sign * compareTexts(displayText(a), displayText(b));
   });
 }

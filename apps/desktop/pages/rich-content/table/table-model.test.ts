@@ -151,12 +151,15 @@ test.each([
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
 });
 
-test.each([[['8/20', '9.5/20', '17/20', 'absent']], [['8C', '10A', '11B']], [['-2', '7.25', '7.5', '10']]])(
-  'sorts %j by the numbers in the texts',
-  (values) => {
-    expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
-  },
-);
+test.each([
+  [['8/20', '9/20', '9.25/20', '9.5/20', '17/20', 'absent']],
+  [['8C', '10A', '10B', '11B']],
+  [['-2', '7.25', '7.5', '10']],
+  [['-12 °C', '-5 °C', '3.5 °C', '10 °C']],
+  [['1.9.3', '1.10.2', '2.0.1']],
+])('sorts %j by the numbers in the texts', (values) => {
+  expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
+});
 
 test('sorts empty cells last in both directions', () => {
   const rows = rowsOf([null, 10, 9]);
