@@ -171,6 +171,31 @@ test('a document that a new chat has never had is kept from the command that wri
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });
 
+test.each([
+  ['cd Contracts && sh ../soffice --headless --convert-to pdf "Lease v5.docx"'],
+  ['sh soffice --convert-to pdf:writer_pdf_Export Contracts/Lease\\ v5.docx --outdir Contracts'],
+  [
+    `node -e "child_process.execFileSync('sh', ['soffice', '--convert-to', 'pdf', '--outdir', 'Contracts', 'Lease v5.docx'])"`,
+  ],
+])('a PDF that the user has signed is kept from %s', async (command) => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const signed = join(folder, 'Contracts', 'Lease v5.pdf');
+  mkdirSync(dirname(signed));
+  writeFileSync(join(folder, 'soffice'), `echo New > "${signed}"`);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Lease', workingDirectory: folder });
+  for (const text of ['Signed last week', 'Signed anew']) {
+    writeFileSync(signed, text);
+    await fileClockPasses();
+    app.model.script(toolUse('Bash', { command }), 'Done.');
+    await app.turn(session, 'Correct clause 3 and make a PDF');
+    const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+    expect(readFileSync(copy, 'utf8')).toBe(text);
+    expect(readFileSync(signed, 'utf8')).toBe('New\n');
+    await fileClockPasses();
+  }
+});
+
 test('a document that two agents name at once is kept until neither can write over it', async () => {
   const app = await startSessionManager();
   const session = await app.create();

@@ -1,3 +1,4 @@
+import { basename, extname, join } from 'node:path';
 import {
   MARKDOWN_EXTENSIONS,
   OFFICE_DOCUMENT_EXTENSIONS,
@@ -19,7 +20,20 @@ const CHANGE_OF_FOLDER = String.raw`(?<![^\s;&|(])cd\s+(?<quote>["']?)(?<target>
 const DOCUMENT = String.raw`(?<=")[^"\n]+${END}(?=")|(?<=')[^'\n]+${END}(?=')|(?<![^\s"'=;|&<>()])(?:\\.|[^\s\\"'=;|&<>()])+${END}(?![\w.])`;
 const STEP = new RegExp(`${CHANGE_OF_FOLDER}|${DOCUMENT}`, 'gi');
 
+/** These options stand before or after the document, in a command or in a script's list of words. */
+const CONVERSION = /--convert-to[\s"',]+(\w+)/;
+const OUTPUT_FOLDER = /--outdir(?:["'],)?\s*(?:(["'])(.+?)\1|((?:\\.|\S)+))/;
+
 const withoutEscapes = (word: string) => word.replace(/\\(?=[\s"'()&;])/g, '');
+
+/** LibreOffice names what it writes after what it reads, and puts it into the current folder unless told another. */
+function convertedFrom(document: string, command: string, folder: string): string[] {
+  const [, ending] = CONVERSION.exec(command) ?? [];
+  if (!ending) return [];
+  const [, , quoted, word = '.'] = OUTPUT_FOLDER.exec(command) ?? [];
+  const name = `${basename(document, extname(document))}.${ending}`;
+  return [join(expandPath(withoutEscapes(quoted ?? word), folder), name)];
+}
 
 /**
  * The documents that a shell command names, the agent's only way to read and write those of an office and often its way
@@ -31,6 +45,9 @@ export function documentsIn(command: string, start: string): string[] {
   const documents: string[] = [];
   for (const [name, , target] of command.matchAll(STEP))
     if (target) folder = expandPath(withoutEscapes(target), folder);
-    else documents.push(expandPath(withoutEscapes(name), folder));
+    else {
+      const document = expandPath(withoutEscapes(name), folder);
+      documents.push(document, ...convertedFrom(document, command, folder));
+    }
   return documents;
 }
