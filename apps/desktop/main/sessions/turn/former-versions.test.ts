@@ -82,7 +82,7 @@ test('a document that the agent has only read by a command is kept, too, when th
   const folder = tempDir();
   const letters = join(folder, 'Parents’ letters');
   mkdirSync(letters);
-  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx', 'To do.txt'];
+  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx', 'To do.txt', 'School.html'];
   for (const name of names) writeFileSync(join(letters, name), 'Dear parents');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
   const run = (command: string) => toolUse('Bash', { command });
@@ -90,7 +90,7 @@ test('a document that the agent has only read by a command is kept, too, when th
     run(`cat "Parents’ letters/O'Brien.docx"`),
     run(`cd 'Parents’ letters' && node -e "console.log(fs.readFileSync('Clarke.docx', 'utf8'))"`),
     run('cd Parents’\\ letters; cat Osei\\ 8C.docx'),
-    run(`cat "${letters}/Marks.xlsx" "${letters}/To do.txt"`),
+    run(`cat "${letters}/Marks.xlsx" "${letters}/To do.txt" "${letters}/School.html"`),
     'How many are missing?',
   );
   await app.turn(session, 'Bring the letters up to date');
@@ -167,6 +167,8 @@ test('a document that a new chat has never had is kept from the command that wri
   await app.turn(session, 'Write to Ms Diaz');
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain('Diaz.docx" was kept as');
 
+  writeFileSync(join(folder, 'Brie.JPG'), 'Last week’s');
+  expect(await run('cp Letters/Ito.docx Brie.JPG')).toEqual(['Last week’s']);
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });

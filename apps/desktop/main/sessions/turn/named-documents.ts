@@ -1,7 +1,9 @@
 import { basename, extname, join } from 'node:path';
 import {
+  IMAGE_EXTENSIONS,
   MARKDOWN_EXTENSIONS,
   OFFICE_DOCUMENT_EXTENSIONS,
+  PDF_EXTENSIONS,
   SPREADSHEET_EXTENSIONS,
 } from '@ostral/core/files/file-extensions';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -10,6 +12,10 @@ const DOCUMENT_EXTENSIONS = [
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
+  ...PDF_EXTENSIONS,
+  ...IMAGE_EXTENSIONS,
+  'html',
+  'htm',
   'txt',
 ];
 const END = String.raw`\.(?:${DOCUMENT_EXTENSIONS.join('|')})`;
@@ -36,8 +42,8 @@ function convertedFrom(document: string, command: string, folder: string): strin
 }
 
 /**
- * The documents that a shell command names, the agent's only way to read and write those of an office and often its way
- * with notes. Each command starts in the chat's folder.
+ * The documents that a shell command names. The agent has no other way to write those of an office and pictures, and often
+ * takes it with notes and web pages, too. Each command starts in the chat's folder.
  */
 export function documentsIn(command: string, start: string): string[] {
   if (!HOLDS_DOCUMENT.test(command)) return [];
