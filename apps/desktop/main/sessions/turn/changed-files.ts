@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
@@ -22,7 +22,7 @@ import { getFormerVersionsPath, getSessionPath } from '@ostral/shared/sessions/s
 import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
-import { documentsIn } from './named-documents';
+import { documentsIn, isWrittenDocument } from './named-documents';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
@@ -174,14 +174,19 @@ export async function findChangedFiles(session: SessionInstance, next?: ToolCall
   const changed: ChangedFile[] = [];
   let isOver = false;
   async function look(): Promise<void> {
+    const { files } = listKnownFiles(session, next);
     // One by one: a share that is out of reach holds each look for long.
-    const latestFirst = [...listKnownFiles(session, next).files].sort(
-      ([, one], [, other]) => other.since - one.since,
-    );
+    const latestFirst = [...files].sort(([, one], [, other]) => other.since - one.since);
     for (const [path, { since, modifiedAt, isNew }] of latestFirst) {
-      const now = (await stat(path).catch(() => undefined))?.mtimeMs;
+      const found = await stat(path).catch(() => undefined);
       if (isOver) return;
-      if (now === undefined) continue;
+      if (!found) continue;
+      // A known folder stands for the documents in it, such as a letter for each pupil. They come last.
+      if (found.isDirectory() && files.has(path))
+        for (const name of await readdir(path).catch(() => []))
+          if (isWrittenDocument(name) && !files.has(join(path, name)))
+            latestFirst.push([join(path, name), { since }]);
+      const now = found.mtimeMs;
       if (isNew ? now < since : modifiedAt === undefined ? now > since : now !== modifiedAt)
         changed.push({ path, changedAt: now, isNew });
     }

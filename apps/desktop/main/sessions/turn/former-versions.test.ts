@@ -115,6 +115,33 @@ test('a document that the agent has only read by a command is kept, too, when th
   expect(await correctAndBuild(run(`ls -l "${letters}/Clarke.docx"`))).toEqual(corrected);
 });
 
+test('what the user corrects in one of many letters is kept, and the agent hears of it, when it has only linked to their folder', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const letters = join(folder, 'Letters');
+  mkdirSync(letters);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
+  const build = (words: string) =>
+    toolUse('Bash', {
+      command: `for name in Ito Osei; do echo "${words} $name" > "Letters/$name.docx"; done`,
+    });
+  app.model.script(build('Dear'), `They are in [Letters](${letters}).`);
+  await app.turn(session, 'Write to all parents');
+
+  await fileClockPasses();
+  writeFileSync(join(letters, 'Ito.docx'), 'Dear Dr Ito');
+  writeFileSync(join(letters, '~$Ito.docx'), 'Ada');
+  await fileClockPasses();
+  app.model.script(build('Hello'), 'Done.');
+  await app.turn(session, 'Make them friendlier');
+  const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
+  const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
+  expect(copies).toEqual(['Dear Dr Ito']);
+  const told = /changed these files.*?What you know/.exec(app.model.turns.at(-1)!.raw)?.[0];
+  expect(told).toContain('Ito.docx');
+  expect(told).not.toMatch(/Osei|~/);
+});
+
 test('what the user adds is kept, too, when the agent puts a copy in place that it made before', async () => {
   const app = await startSessionManager();
   const folder = tempDir();

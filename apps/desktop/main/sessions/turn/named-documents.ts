@@ -8,16 +8,18 @@ import {
 } from '@ostral/core/files/file-extensions';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 
-const DOCUMENT_EXTENSIONS = [
+const WRITTEN_EXTENSIONS = [
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
   ...PDF_EXTENSIONS,
-  ...IMAGE_EXTENSIONS,
   'html',
   'htm',
   'txt',
 ];
+const DOCUMENT_EXTENSIONS = [...WRITTEN_EXTENSIONS, ...IMAGE_EXTENSIONS];
+/** Not the pictures, of which a folder can get thousands, nor what Word keeps beside an open letter: "~$letter.docx". */
+const WRITTEN_DOCUMENT = new RegExp(String.raw`^[^.~].*\.(?:${WRITTEN_EXTENSIONS.join('|')})$`, 'i');
 const END = String.raw`\.(?:${DOCUMENT_EXTENSIONS.join('|')})`;
 /** Of a long chat's commands, most name none, and are read before each call. */
 const HOLDS_DOCUMENT = new RegExp(END, 'i');
@@ -29,6 +31,8 @@ const STEP = new RegExp(`${CHANGE_OF_FOLDER}|${DOCUMENT}`, 'gi');
 /** These options stand before or after the document, in a command or in a script's list of words. */
 const CONVERSION = /--convert-to[\s"',]+(\w+)/;
 const OUTPUT_FOLDER = /--outdir(?:["'],)?\s*(?:(["'])(.+?)\1|((?:\\.|\S)+))/;
+
+export const isWrittenDocument = (name: string): boolean => WRITTEN_DOCUMENT.test(name);
 
 const withoutEscapes = (word: string) => word.replace(/\\(?=[\s"'()&;])/g, '');
 
