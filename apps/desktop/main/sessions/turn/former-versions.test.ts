@@ -196,6 +196,14 @@ test('a document that a new chat has never had is kept from the command that wri
 
   writeFileSync(join(folder, 'Brie.JPG'), 'Last week’s');
   expect(await run('cp Letters/Ito.docx Brie.JPG')).toEqual(['Last week’s']);
+  mkdirSync(join(folder, 'Müller’s & Co'));
+  for (const copy of [
+    'cp -f Letters/Ito.docx Letters/Clarke.docx "Müller’s & Co/" 2> /dev/null',
+    'cd Letters && cp Ito.docx ../Müller’s\\ \\&\\ Co && ls',
+  ]) {
+    writeFileSync(join(folder, 'Müller’s & Co', 'Ito.docx'), 'Agreed by phone');
+    expect(await run(copy)).toEqual(['Agreed by phone']);
+  }
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });

@@ -32,6 +32,13 @@ const STEP = new RegExp(`${CHANGE_OF_FOLDER}|${DOCUMENT}`, 'gi');
 const CONVERSION = /--convert-to[\s"',]+(\w+)/;
 const OUTPUT_FOLDER = /--outdir(?:["'],)?\s*(?:(["'])(.+?)\1|((?:\\.|\S)+))/;
 
+const WORD = String.raw`"[^"\n]+"|'[^'\n]+'|(?:\\.|[^\s\\"';&|()<>])+`;
+/** Follows a document, and ends its command, but for where that writes its output. */
+const LAST_WORD = new RegExp(
+  String.raw`["']?(?:(?:[^\S\n]|\\\n)+(?!\d?>)(${WORD}))+[^\S\n]*(?=[;&|)\n]|\d?>|$)`,
+  'y',
+);
+
 export const isWrittenDocument = (name: string): boolean => WRITTEN_DOCUMENT.test(name);
 
 const withoutEscapes = (word: string) => word.replace(/\\(?=[\s"'()&;])/g, '');
@@ -45,6 +52,15 @@ function convertedFrom(document: string, command: string, folder: string): strin
   return [join(expandPath(withoutEscapes(quoted ?? word), folder), name)];
 }
 
+/** The last word of a command such as "cp" can be a folder, into which the document goes under its own name. */
+function movedTo(document: string, command: string, end: number, folder: string): string[] {
+  LAST_WORD.lastIndex = end;
+  const [, word] = LAST_WORD.exec(command) ?? [];
+  if (!word) return [];
+  const target = withoutEscapes(word.replace(/^(["'])(.+)\1$/, '$2'));
+  return [join(expandPath(target, folder), basename(document))];
+}
+
 /**
  * The documents that a shell command names. The agent has no other way to write those of an office and pictures, and often
  * takes it with notes and web pages, too. Each command starts in the chat's folder.
@@ -53,11 +69,12 @@ export function documentsIn(command: string, start: string): string[] {
   if (!HOLDS_DOCUMENT.test(command)) return [];
   let folder = start;
   const documents: string[] = [];
-  for (const [name, , target] of command.matchAll(STEP))
+  for (const { 0: name, 2: target, index } of command.matchAll(STEP))
     if (target) folder = expandPath(withoutEscapes(target), folder);
     else {
       const document = expandPath(withoutEscapes(name), folder);
-      documents.push(document, ...convertedFrom(document, command, folder));
+      const moved = movedTo(document, command, index + name.length, folder);
+      documents.push(document, ...moved, ...convertedFrom(document, command, folder));
     }
   return documents;
 }
