@@ -257,6 +257,11 @@ test('a workbook shows the currencies and units that only formats write', async 
     [0.07, '0%', '7%'],
     [0.004, '0%', '0.4%'],
     [0.1 + 0.2, '0', '0.3'],
+    [99.5, '#,##0.--\\ [$€-407]', '99.5 €'],
+    [12.5, 'General" kg"', '12.5 kg'],
+    [0.19, '0.0\\ %', '19%'],
+    [1234567890, '00"/"000"/"00000', '12/345/67890'],
+    [-12, '0.0E+00', '-12'],
   ];
   const sheet = utils.aoa_to_sheet([['Sum'], ...formats.map(([v, z]) => [{ t: 'n', v, z }])]);
   const markdown = await markdownOf('Fees.xlsx', write(utils.book_new(sheet), { type: 'buffer' }));

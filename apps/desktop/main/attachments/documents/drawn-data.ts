@@ -1,17 +1,18 @@
-import { SSF } from '@e965/xlsx';
+import { numberText } from './number-text';
 import { attribute, decodeEntities, elements } from './xml-elements';
 
 const textOf = (xml = '') => decodeEntities(xml.replace(/<[^>]*>/g, '')).trim();
 
 /** The copy that a chart keeps of some cells, by their places. */
 function cachedCells([cells = '']: string[]): Map<string, string> {
-  const format = textOf(elements(cells, 'c:formatCode')[0]) || 'General';
+  const format = textOf(elements(cells, 'c:formatCode')[0]);
   // Of labels in groups, those of the groups follow.
   const points = elements(elements(cells, 'c:lvl')[0] ?? cells, 'c:pt');
   return new Map(
     points.map((point) => {
       const value = textOf(elements(point, 'c:v')[0]);
-      return [attribute(point, 'idx'), SSF.is_date(format) ? SSF.format(format, Number(value)) : value];
+      const isNumber = format && Number.isFinite(Number(value));
+      return [attribute(point, 'idx'), isNumber ? numberText(Number(value), format) : value];
     }),
   );
 }

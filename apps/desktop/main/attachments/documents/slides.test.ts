@@ -10,10 +10,10 @@ const links = (targets: Record<string, string>) =>
 
 const cells = (...values: (string | number)[]) =>
   values.map((value, place) => `<c:pt idx="${place}"><c:v>${value}</c:v></c:pt>`).join('');
-const chart = `<c:chartSpace><c:title><c:tx><a:t>Sales &amp; fees</a:t></c:tx></c:title><c:ser><c:tx>${cells('2026')}</c:tx><c:cat><c:formatCode>yyyy\\-mm</c:formatCode>${cells(46023, 46054)}</c:cat><c:val>${cells(5, 0.5)}</c:val></c:ser></c:chartSpace>`;
+const chart = `<c:chartSpace><c:title><c:tx><a:t>Sales &amp; fees</a:t></c:tx></c:title><c:ser><c:tx>${cells('2026')}</c:tx><c:cat><c:formatCode>d. mmm yy</c:formatCode>${cells(46023, 46054)}</c:cat><c:val>${cells(5, 0.5)}</c:val></c:ser></c:chartSpace>`;
 const diagram =
   '<dgm:dataModel><dgm:t><a:p><a:t>Plan</a:t></a:p></dgm:t><dgm:t><a:p><a:t>Do</a:t></a:p></dgm:t></dgm:dataModel>';
-const expected = ['Chart: Sales & fees\n- 2026: 2026-01: 5; 2026-02: 0.5', 'Plan', 'Do'];
+const expected = ['Chart: Sales & fees\n- 2026: 2026-01-01: 5; 2026-02-01: 0.5', 'Plan', 'Do'];
 
 test('a document and a slide have the figures of their charts and the words of their diagrams', () => {
   const document = pack({

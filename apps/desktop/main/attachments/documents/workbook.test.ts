@@ -59,18 +59,20 @@ test('a tick that a font makes of a letter is a tick, and a picture in a cell no
   ).toContain('| ✓ | ü | (picture or linked data) |');
 });
 
-test('an OpenDocument shows no thousands as units, minus hours as such, and says that it hides something', () => {
+test('an OpenDocument shows units in any language, no thousands as units, minus hours as such, and says that it hides something', () => {
   const sheet = amounts([
     [1, '[h]:mm', '-0:18'],
     [800, '0.0"k"', '0.8k'],
     [5, '0" days"', '5 days'],
+    [-1234.567, '0.00', '-1.234,57 €'],
+    [0.195, '0', '20 %'],
   ]);
   const markdown = changed(sheet, 'ods', [
     ['content.xml', '<table:table-row', '<table:table-row table:visibility="filter"'],
     ['content.xml', '"float" office:value="1"', '"time" office:time-value="-PT00H18M00S"'],
   ]);
   expect(markdown).toMatch(/^Left out here: what is hidden\./);
-  expect(markdown).toContain('| -00:18:00 | 800 | 5 days |');
+  expect(markdown).toContain('| -00:18:00 | 800 | 5 days | -1234.567 € | 19.5 % |');
 });
 
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
@@ -115,9 +117,11 @@ test('a workbook adds up hours past a day, and says how far a merged cell reache
   const sheet = utils.aoa_to_sheet([
     [{ t: 'n', v: 1.25, z: '[Red]h:mm' }, 'Holiday'],
     [{ t: 'n', v: 46329.35, z: 'hh:mm' }, 'Mon', 'Tue'],
+    [{ t: 'n', v: 12_500, z: '[h]:mm' }],
+    [{ t: 'n', v: 0.0007725, z: 'mm:ss.00' }],
   ]);
   sheet['!merges'] = ['B1:C1', 'C2:F2'].map(utils.decode_range);
   expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toMatch(
-    /\| 1 \| 30:00:00 \| Holiday \| {2}\|\n\| 2 \| 2026-11-03T08:24:00 \|.*\n\nMerged cells: B1:C1$/,
+    /\| 1 \| 30:00:00 \| Holiday \| {2}\|\n\| 2 \| 2026-11-03T08:24:00 \|.*\n\| 3 \| 300000:00:00 \|.*\n\| 4 \| 00:01:06.744 \|.*\n\nMerged cells: B1:C1$/,
   );
 });

@@ -1,9 +1,10 @@
-import { type CellObject, read, SSF, utils, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
 import { coloursOf } from './cell-colours';
 import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-looks';
 import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
+import { numberText } from './number-text';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
 import { withSigns } from './symbol-fonts';
@@ -18,52 +19,6 @@ const ERROR_TEXTS = new Map<unknown, string>([
   [0x24, '#NUM!'],
   [0x2a, '#N/A'],
 ]);
-
-/** Of a code such as 01067 or "2026-017" the cell has only the number, and its format the rest. */
-const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /-])+$/;
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-/** Without the words that it writes, and its colours and languages. */
-const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
-
-/** From May 1927 on. So many days in hours are no sum of a timesheet, but a moment of which only the time is shown. */
-const FIRST_DAY = 10_000;
-
-/** A day, a time or both, as their number says. Of 30 hours, a format without days may show 06:00. */
-function dateText(value: number, format: string, date1904: boolean): string {
-  const codes = codesOf(format);
-  if (value < FIRST_DAY && /[hs]/i.test(codes) && !/[dy]/i.test(codes))
-    return (value < 0 ? '-' : '') + SSF.format('[hh]:mm:ss', Math.abs(value));
-  const date = SSF.parse_date_code(value, { date1904 });
-  if (!date) return SSF.format(format, value);
-  const day = value < 1 ? '' : [date.y, twoDigits(date.m), twoDigits(date.d)].join('-');
-  const time = value % 1 ? [date.H, date.M, date.S].map(twoDigits).join(':') : '';
-  return [day, time].filter(Boolean).join('T');
-}
-
-/** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
-const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
-const lettersOf = (text: string) => text.replace(/[^\p{L}\p{Sc}]/gu, '');
-
-/**
- * The number as it is, with the currency or unit that only its format writes beside it, or the word that stands in its
- * place. One that shows 1500000 as "1.5M" writes none for the number itself.
- */
-function withUnit(value: number, show: (value: number) => string): string {
-  const own = show(value).trim();
-  if (!lettersOf(own)) return String(exact(value));
-  // Accountants write a dash for zero.
-  if (!/[\d-]/.test(own)) return own;
-  const positive = value < 0 ? show(-value).trim() : own;
-  // Of "42 CR" and "42 DR", the word says which is negative.
-  const isTold = lettersOf(own) !== lettersOf(positive);
-  const [, before = '', digits = '', after = ''] =
-    /^(\D*)([\d,]+(?:\.\d+)?)([^\d%]*)$/.exec(isTold ? own : positive) ?? [];
-  const rounding = 0.51 / 10 ** (digits.split('.')[1]?.length ?? 0);
-  const isWhole = Math.abs(Number(digits.replaceAll(',', '')) - Math.abs(value)) < rounding;
-  return isWhole && lettersOf(before + after)
-    ? before + exact(isTold ? Math.abs(value) : value) + after
-    : String(exact(value));
-}
 
 /** A script that writes a formula stores no result, which makes the cell a stub. */
 const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
@@ -97,11 +52,7 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   if (typeof value === 'number' && typeof format === 'string') {
     // The library drops the minus of a time in an OpenDocument.
     const signed = shown?.startsWith('-') ? -Math.abs(value) : value;
-    if (SSF.is_date(format)) return dateText(signed, format, date1904);
-    if (Number.isInteger(value) && CODE_FORMAT.test(format)) return SSF.format(format, value);
-    // Below "Tax in %", 0.19 would be less than one.
-    if (codesOf(format).includes('%')) return `${exact(value * 100)}%`;
-    return withUnit(value, (number) => shown ?? SSF.format(format, number));
+    return numberText(signed, format, date1904, shown);
   }
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
