@@ -26,11 +26,14 @@ function dateText(value: number, format: string, date1904: boolean): string {
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
-/** The library knows no unit behind "General", no "99.--" and no blank before "%", and takes each slash for a fraction. */
+/**
+ * Without decimals, which the number has itself. The library fails at some, such as "99.--", at a unit behind "General"
+ * and at a blank before "%", and takes each slash for a fraction.
+ */
 function write(value: number, format: string): string {
   const known = format
     .replace(/General/i, '0')
-    .replace('.--', '')
+    .replace(/(?<=[0#?])\.(?:[0#?]+|-+)/g, '')
     .replace(/(?:\\?\s|"\s")%/g, '%')
     .replaceAll('/', '∕');
   return utils.format_cell({ t: 'n', v: value, z: known }).replaceAll('∕', '/').trim();
