@@ -60,15 +60,21 @@ const ELEMENTS: Components = {
 const SYNTAX: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
+];
+const TYPED = [...SYNTAX, withTextAsTyped];
+const ANSWERED = [
+  withModelMarkdown,
+  ...SYNTAX,
   withWrittenNumbers,
   withProductsAsText,
   withUnusedDefinitions,
+  withWrittenLines,
 ];
 
 /** Any other HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {
   const plugins = {
-    remarkPlugins: isTyped ? [withTextAsTyped, ...SYNTAX] : [withModelMarkdown, ...SYNTAX, withWrittenLines],
+    remarkPlugins: isTyped ? TYPED : ANSWERED,
     rehypePlugins: [withTextDirection],
   };
   return renderToStaticMarkup(

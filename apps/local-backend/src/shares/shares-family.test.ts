@@ -49,7 +49,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
   const body = page.slice(page.indexOf('<body>'));
 
   for (const part of [
-    '/plan <em>it</em> <span>&lt;b&gt;</span>now',
+    '/plan <em>it</em> &lt;b&gt;now',
     '<span class="count">2</span> Find Deals',
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',

@@ -1,6 +1,9 @@
-import type { Node, Paragraph, Parent, PhrasingContent, RootContent, Text } from 'mdast';
+import type { Node, Paragraph, Parent, PhrasingContent, Root, RootContent, Text } from 'mdast';
 
-const BLOCK_PARENTS = ['root', 'blockquote'];
+/** They would leave out or change the signs of "> 5 people", "- 45.50 fuel", "[Anna]: yes", "C:\_me" or "&amp;". */
+const LINE_STARTS = ['blockQuote', 'list', 'headingAtx', 'setextUnderline', 'thematicBreak', 'codeIndented'];
+const DEFINITIONS = ['definition', 'gfmFootnoteDefinition'];
+const SPELLINGS = ['characterEscape', 'characterReference', 'hardBreakEscape', 'htmlFlow', 'htmlText'];
 
 /** The parser takes away every line's indentation, unless the text comes as a finished element. */
 function exactText(value: string): Text {
@@ -10,18 +13,31 @@ function exactText(value: string): Text {
 const sourceOf = ({ position }: Node, source: string) =>
   source.slice(position?.start.offset, position?.end.offset);
 
-/** Each line as it was typed. In a quote, the indentation is not the text's own. */
-function withLines(paragraph: Paragraph, source: string, isIndented: boolean): PhrasingContent[] {
+const MARKS = ['emphasis', 'strong', 'delete', 'inlineCode'];
+
+/** Signs within a word are its own, as in "3*4*5 m" and "Wie geht`s, was gibt`s?". */
+function showSignsInWords(parent: Parent, source: string): void {
+  parent.children = parent.children.map((node): RootContent => {
+    if ('children' in node) showSignsInWords(node, source);
+    const { position } = node;
+    if (!position || !MARKS.includes(node.type)) return node;
+    const { start, end } = position;
+    const beside = source.charAt(Number(start.offset) - 1) + source.charAt(Number(end.offset));
+    const value = sourceOf(node, source).replace(/\n[ \t]+/g, '\n');
+    return /[a-z\d]/i.test(beside) ? { type: 'text', value, position } : node;
+  });
+}
+
+function withIndentation(paragraph: Paragraph, source: string): PhrasingContent[] {
   const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
   const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
-  const indentationOf = (line: number) => (isIndented && /^[ \t]*/.exec(lines[line] ?? '')?.[0]) || '';
+  const indentationOf = (line: number) => /^[ \t]*/.exec(lines[line] ?? '')?.[0] ?? '';
   const start = indentationOf(0);
   if (lines.length === 1 && !start) return paragraph.children;
 
   let line = 0;
   const children = paragraph.children.map((node) => {
-    const text =
-      node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && !node.data && node.value;
+    const text = node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && node.value;
     if (text) return exactText(text.replace(/\n/g, () => `\n${indentationOf(++line)}`));
     // Only an address that was found in the text has no position, and it never holds a line break.
     if (node.position) line += node.position.end.line - node.position.start.line;
@@ -30,27 +46,15 @@ function withLines(paragraph: Paragraph, source: string, isIndented: boolean): P
   return start ? [exactText(start), ...children] : children;
 }
 
-function showAsTyped(parent: Parent, source: string): void {
-  parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showAsTyped(node, source);
-    if (node.type === 'paragraph')
-      return { ...node, children: withLines(node, source, parent.type === 'root') };
-    // Without its list, what is indented below a point would be taken for code.
-    if (node.type === 'code' && /^\s/.test(sourceOf(node, source)))
-      return { type: 'paragraph', children: [exactText(sourceOf(node, source))] };
-    if (node.type !== 'html') return node;
-    if (BLOCK_PARENTS.includes(parent.type)) return { type: 'paragraph', children: [exactText(node.value)] };
-    return { ...exactText(sourceOf(node, source)), position: node.position };
-  });
-}
-
-/** For what a person typed or pasted: markup is to be read, comments included, and code keeps its indentation. */
+/** What a person typed shows line by line as they typed it. Only within a line, and for code and tables, markup is drawn. */
 export function withTextAsTyped(this: { data: () => object }) {
-  // They would change "C:\_me" and "&amp;", leave out "[Anna]: yes", make the same point of "+ 300" and "- 45.50", and a
-  // heading of whatever stands above "---".
-  const constructs = ['characterEscape', 'characterReference', 'definition', 'list', 'setextUnderline'];
+  const constructs = [...LINE_STARTS, ...DEFINITIONS, ...SPELLINGS];
   const settings: { micromarkExtensions?: object[] } = this.data();
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
-  // Nor is the backslash of a command that goes on in the next line a line break.
-  return (tree: Parent, file: { toString(): string }) => showAsTyped(tree, String(file));
+  return (tree: Root, file: { toString(): string }) => {
+    showSignsInWords(tree, String(file));
+    tree.children = tree.children.map((node) =>
+      node.type === 'paragraph' ? { ...node, children: withIndentation(node, String(file)) } : node,
+    );
+  };
 }

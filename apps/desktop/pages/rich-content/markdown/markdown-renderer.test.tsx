@@ -28,7 +28,7 @@ test('keeps harmless HTML without its styles, classes and handlers', () => {
   expect(page.querySelector('b')?.outerHTML).toBe('<b>bold</b>');
 });
 
-test('shows the HTML, the indentation and the signs of a list that a person typed', () => {
+test('shows each sign and the indentation of what a person typed', () => {
   const typed = [
     'Why is <b>this</b> <!-- note --> gone?',
     '<ul>\n  <li>one</li>\n</ul>\n<!-- end -->',
@@ -39,7 +39,11 @@ test('shows the HTML, the indentation and the signs of a list that a person type
     'Cash:\n+ 1200.00 sales\n- 45.50 fuel\n===',
     '- 20 stamps\n\t* [ ] paid',
     '15. Februar\n1. April',
-    '    - at noon\n\n    Call first',
+    '    - at noon',
+    '    Call first',
+    'Kind regards\n---\n# 5 on the list\n> 5 people, *net, 3*4 m[^1]',
+    '[^1]: see above',
+    '  Wie geht`s,\n  und was gibt`s?',
   ];
   const { container } = render(
     <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,

@@ -29,18 +29,21 @@ import { splitMarkdown } from './split-markdown';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 // A single dollar sign is money, not math, and a single tilde stands in a range such as "5~10".
-const SHARED_REMARK_PLUGINS: Plugins = [
+const SYNTAX: Plugins = [
   [remarkGfm, { singleTilde: false }],
   [remarkMath, { singleDollarTextMath: false }],
+];
+const REMARK_PLUGINS: Plugins = [
+  withModelMarkdown,
+  ...SYNTAX,
   withWrittenNumbers,
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,
 ];
-const REMARK_PLUGINS: Plugins = [withModelMarkdown, ...SHARED_REMARK_PLUGINS];
 const MESSAGE_REMARK_PLUGINS = {
   chat: [...REMARK_PLUGINS, withWrittenLines],
-  composer: [withTextAsTyped, ...SHARED_REMARK_PLUGINS],
+  composer: [...SYNTAX, withTextAsTyped],
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
