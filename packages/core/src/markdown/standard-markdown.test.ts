@@ -39,6 +39,7 @@ test.each([
   ],
   ['Bo <bo@a.example>', 'Bo <a href="mailto:bo@a.example">bo@a.example</a>'],
   ['[Anna]: yes\n[Bo]: no', '[Anna]: yes|[Bo]: no'],
+  ['Thanks!\n--\nAda\n==', 'Thanks!|--|Ada|=='],
   ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {

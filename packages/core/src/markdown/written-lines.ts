@@ -16,9 +16,12 @@ function keepLines(parent: Parent): void {
 }
 
 /**
- * Each line of a message ends where it was ended. Markdown would run the lines of an address or a greeting together, as is
- * right for a document, which may have been wrapped to some width.
+ * Each line of a message stands for itself. Markdown would run the lines of an address or a greeting together, as is right
+ * for a document, which may have been wrapped to some width, and make a heading of the line above the "--" of a signature.
  */
-export function withWrittenLines() {
+export function withWrittenLines(this: { data: () => object }) {
+  const settings: { micromarkExtensions?: object[] } = this.data();
+  const underlines = { disable: { null: ['setextUnderline'] } };
+  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), underlines];
   return keepLines;
 }
