@@ -40,10 +40,12 @@ test('an edit leaves the other blocks as they were written', () => {
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
-test('a pasted list of tasks with an indented line stays text', () => {
+test('pasted lines stay lines and text, and a blank one parts paragraphs', () => {
   const editor = load('');
-  editor.view.pasteText('- [ ] a\n    - b');
-  expect(new MarkdownExporter('').export(editor)).toBe('\\- [ ] a\n\n\\- b');
+  editor.view.pasteText('- [ ] a\r\n    - b\r\n \r\n\r\n3. May\r\n1. June');
+  const saved = new MarkdownExporter('').export(editor);
+  expect(saved).toBe('\\- [ ] a  \n    - b\n\n3\\. May  \n1\\. June');
+  expect(load(saved).getHTML()).toBe('<p>- [ ] a<br>    - b</p><p>3. May<br>1. June</p>');
 });
 
 function type(editor: Editor, text: string): void {

@@ -9,6 +9,7 @@ import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
+import { PastedLines } from './pasted-lines';
 import { RaisedFigures } from './raised-figures';
 import { StarterKitWithTightMarks } from './tight-marks';
 
@@ -134,6 +135,7 @@ export function createEditorExtensions({
     TextParagraph,
     FencedCode,
     ...LITERAL_MARKUP,
+    PastedLines,
     RaisedFigures,
     CodeHighlighting,
     Markdown,
