@@ -208,6 +208,31 @@ test('what is typed in a card is saved while the user types on, and when the car
   expect(runs().slice(2)).toMatchObject([saved('Mine too')]);
 });
 
+test('what is typed while the agent revises the text goes on in the revision, which has to be read before it is sent', async () => {
+  const drafted = card('one', { params: { message: 'For 400 euros. Ada' } });
+  const revised = {
+    ...drafted,
+    params: { message: 'Dear Bo, for 500 euros. Yours, Ada' },
+    latestEventCreatedAt: new Date(2000),
+  };
+  const { runs, release } = showTray(drafted);
+  shortcut();
+  const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+  type('For 400 euros a day. Ada');
+  await act(settle);
+  type('For 400 euros a day, net. Ada');
+  now += 1000;
+  await act(() => release(ok({ revised })));
+  const both = 'Dear Bo, for 500 euros a day, net. Yours, Ada';
+  expect(screen.getByDisplayValue(both)).toBeTruthy();
+  fireEvent.click(button('Send'));
+  await act(settle);
+  expect(runs()).toMatchObject([
+    { typed: { message: 'For 400 euros a day. Ada' }, over: drafted.params },
+    { action: 'saveTyped', typed: { message: both }, over: revised.params },
+  ]);
+});
+
 test('a card is dismissed with the last words that were typed in it, which the agent can bring back', async () => {
   const drafted = card('one');
   const { runs, release } = showTray(drafted);
@@ -537,7 +562,7 @@ test('a user who is in a mail stays beside the same words when the agent writes 
     editor.commands.setTextSelection(19);
   });
   expect(wordsBeside(editor)).toBe('days.');
-  const message = 'Dear Bo,\n\nwithin 6 days.\n\nAda';
+  const message = 'Dear Bo,\n\nwithin 6 days.\n\nYours, Ada';
   list({ ...mail, params: { ...REPLY, message }, latestEventCreatedAt: new Date(2000) });
   const next = await editorWith('6 days');
   expect(next.view.dom).toBe(document.activeElement);

@@ -6,6 +6,7 @@ import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { routedSessionId, useLocation } from '../routes/navigation';
+import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
@@ -30,7 +31,7 @@ export interface ActionCardHandlers {
   onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
-  onSaveTyped(card: ActionCard, typed: CardParams): Promise<ActionCard | undefined>;
+  onSaveTyped(card: ActionCard, typed: CardParams, over: CardParams): Promise<ActionCard | undefined>;
   onDismiss(card: ActionCard): Promise<void>;
 }
 
@@ -96,6 +97,14 @@ function showFailedSend(
   if (sessionId && sessionId !== routedSessionId(useLocation.getState())) sessionStore.markUnread(sessionId);
 }
 
+/** In the list too, so that the whole card changes at once, and a press on "Send" waits until that has been read. */
+function showRevised(card: ActionCard): void {
+  cardDrafts.retype(card);
+  useDataStore.setState(({ actionCards }) => ({
+    actionCards: actionCards.map((listed) => (listed.id === card.id ? card : listed)),
+  }));
+}
+
 export function isSendStarted(cardId: string): boolean {
   const { pendingSend, sendResult } = getCardDraft(cardId);
   return pendingSend || sendResult === 'succeeded';
@@ -152,9 +161,10 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       return Boolean(await runCardCommand(command, 'Could not save attachment', kind));
     },
 
-    async onSaveTyped({ id, kind }, typed) {
-      const command = { action: 'saveTyped', id, workspaceId, typed } as const;
+    async onSaveTyped({ id, kind }, typed, over) {
+      const command = { action: 'saveTyped', id, workspaceId, typed, over } as const;
       const saved = await runCardCommand(command, '', kind, () => {});
+      if (saved && 'revised' in saved) showRevised(saved.revised);
       return saved && 'params' in saved ? saved : undefined;
     },
 
@@ -191,7 +201,7 @@ export function bindCardHandlers(
     card,
     onChangeAccount: (accountSlug, draft) => handlers.onChangeAccount(card, accountSlug, draft),
     onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
-    onSaveTyped: (typed) => handlers.onSaveTyped(card, typed),
+    onSaveTyped: (typed, over) => handlers.onSaveTyped(card, typed, over),
     onDismiss: () => void handlers.onDismiss(card),
   };
 }

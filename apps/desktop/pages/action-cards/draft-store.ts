@@ -1,7 +1,10 @@
 import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AttachmentRef, attachmentsOf } from '@ostral/action-cards-core/params/attachments';
+import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import { textOf } from '@ostral/core/json/loose-values';
 import { create } from 'zustand';
+import { retype } from './retype';
 
 const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
 export type DraftField = (typeof DRAFT_FIELDS)[number];
@@ -15,8 +18,8 @@ export interface AccountSwitch {
 
 interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
-  /** The card as it was when it took over a text of `fields`. One without it has yet to be saved. */
-  savedIn: Partial<Record<DraftField, ActionCard>>;
+  /** The card that each text of `fields` was typed in, or that has taken it over since. */
+  basis: Partial<Record<DraftField, { card: ActionCard; isSaved: boolean }>>;
   /** Which of the places that show the card the latest text was typed in. */
   typedIn?: string;
   toggles: Partial<Record<DraftToggle, boolean>>;
@@ -31,7 +34,7 @@ interface ActionCardDraft {
 
 const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   fields: {},
-  savedIn: {},
+  basis: {},
   toggles: {},
   accountSwitch: null,
   pendingSend: false,
@@ -61,7 +64,7 @@ export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): 
   return draft.attachments ?? storedAttachments(card);
 }
 
-function isEmpty({ fields, savedIn: _, typedIn: __, toggles, ...state }: ActionCardDraft): boolean {
+function isEmpty({ fields, basis: _, typedIn: __, toggles, ...state }: ActionCardDraft): boolean {
   return Object.keys({ ...fields, ...toggles }).length === 0 && !Object.values(state).some(Boolean);
 }
 
@@ -83,29 +86,35 @@ export function paramOf(name: string): string {
   return name === 'to' || name === 'subject' ? 'destination' : name;
 }
 
+function storedText({ params }: ActionCard, name: DraftField): string {
+  if (name === 'to' || name === 'subject') return emailDestinationView(params.destination)[name];
+  return textOf(params[name]);
+}
+
+const says = ({ params }: ActionCard, name: DraftField) => JSON.stringify(params[paramOf(name)]);
+
 function without<Value>(record: Partial<Record<DraftField, Value>>, names: readonly string[]) {
   return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
 }
 
-export function unsavedTexts({ fields, savedIn }: ActionCardDraft): ActionCardDraft['fields'] {
-  return without(fields, Object.keys(savedIn));
+export function unsavedFields({ basis }: ActionCardDraft): DraftField[] {
+  return DRAFT_FIELDS.filter((name) => basis[name]?.isSaved === false);
 }
 
 /** A text that the card has taken over gives way once the card says something else: somebody has changed it since. */
 function forgetReplacedTexts(card: ActionCard): void {
-  const says = ({ params }: ActionCard, name: DraftField) => JSON.stringify(params[paramOf(name)]);
-  const { fields, savedIn } = getCardDraft(card.id);
+  const { fields, basis } = getCardDraft(card.id);
   const replaced = DRAFT_FIELDS.filter((name) => {
-    const saved = savedIn[name];
+    const last = basis[name];
     // A list that was asked for before the save can arrive after it.
     return (
-      saved &&
-      card.latestEventCreatedAt >= saved.latestEventCreatedAt &&
-      says(card, name) !== says(saved, name)
+      last?.isSaved &&
+      card.latestEventCreatedAt >= last.card.latestEventCreatedAt &&
+      says(card, name) !== says(last.card, name)
     );
   });
   if (replaced.length > 0)
-    update(card.id, () => ({ fields: without(fields, replaced), savedIn: without(savedIn, replaced) }));
+    update(card.id, () => ({ fields: without(fields, replaced), basis: without(basis, replaced) }));
 }
 
 function reconcileCard(card: ActionCard): void {
@@ -117,18 +126,36 @@ function reconcileCard(card: ActionCard): void {
 
 export const cardDrafts = {
   /** A field that is left reports its text again, which is no change. */
-  setField: (cardId: string, name: DraftField, text: string, typedIn?: string) =>
-    update(cardId, ({ fields, savedIn }) =>
+  setField: (card: ActionCard, name: DraftField, text: string, typedIn?: string) =>
+    update(card.id, ({ fields, basis }) =>
       fields[name] === text
         ? {}
-        : { fields: { ...fields, [name]: text }, savedIn: without(savedIn, [name]), typedIn },
+        : {
+            fields: { ...fields, [name]: text },
+            basis: { ...basis, [name]: { card: basis[name]?.card ?? card, isSaved: false } },
+            typedIn,
+          },
     ),
-  /** `card` has taken over these texts. The user may have typed on since. */
-  setSaved: (card: ActionCard, texts: ActionCardDraft['fields']) =>
-    update(card.id, ({ fields, savedIn }) => {
-      const saved = DRAFT_FIELDS.filter((name) => name in texts && texts[name] === fields[name]);
-      return { savedIn: { ...savedIn, ...Object.fromEntries(saved.map((name) => [name, card])) } };
+  /** `card` has taken over these fields of `texts`. The user may have typed on since. */
+  setSaved: (card: ActionCard, names: DraftField[], texts: ActionCardDraft['fields']) =>
+    update(card.id, ({ fields, basis }) => {
+      const saved = names.map((name) => [name, { card, isSaved: texts[name] === fields[name] }]);
+      return { basis: { ...basis, ...Object.fromEntries(saved) } };
     }),
+  /** `card` was revised before the user's unsaved words had reached it, so they go on in what it says now. */
+  retype(card: ActionCard): void {
+    const draft = getCardDraft(card.id);
+    for (const name of unsavedFields(draft)) {
+      const over = draft.basis[name]?.card ?? card;
+      if (says(over, name) === says(card, name)) continue;
+      const text = retype(storedText(over, name), draft.fields[name] ?? '', storedText(card, name));
+      update(card.id, ({ fields, basis }) => ({
+        fields: { ...fields, [name]: text },
+        basis: { ...basis, [name]: { card, isSaved: false } },
+        typedIn: undefined,
+      }));
+    }
+  },
   setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
     update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
   setAccountSwitch: (cardId: string, accountSwitch: AccountSwitch | null) =>

@@ -13,8 +13,8 @@ export interface ActionCardRenderProps {
   onSend: (overrides: CardParams, withChangedFiles?: boolean) => void;
   onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
-  /** `typed` holds what the stored card lacks. Answers the card that has it, or nothing when that failed. */
-  onSaveTyped: (typed: CardParams) => Promise<ActionCard | undefined>;
+  /** `typed` holds what the stored card lacks, and `over` what stood there. Answers the card that has it, if any does. */
+  onSaveTyped: (typed: CardParams, over: CardParams) => Promise<ActionCard | undefined>;
   onDismiss: () => void;
   minimized: boolean;
   onToggleMinimize: () => void;

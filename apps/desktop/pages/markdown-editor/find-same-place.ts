@@ -1,12 +1,18 @@
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection } from '@tiptap/pm/state';
+import { matchPlaces } from './match-places';
 
-/** Beside the words that the caret stood beside, or behind those that have replaced them. */
+/** The document's words, each at its position. */
+function wordsInPlace(doc: Node): string {
+  let words = '';
+  doc.descendants((node, position) => {
+    if (node.text) words = words.padEnd(position, '\n') + node.text;
+  });
+  return words.padEnd(doc.content.size, '\n');
+}
+
+/** Where the caret goes once the document has been written anew. */
 export function findSamePlace({ doc, selection: { head } }: EditorState, after: Node): Selection {
-  // Each editor has a schema of its own, and no node is the same in two.
-  const before = after.type.schema.nodeFromJSON(doc.toJSON());
-  const start = before.content.findDiffStart(after.content) ?? head;
-  const end = before.content.findDiffEnd(after.content);
-  const position = head <= start || !end ? head : end.b + Math.max(head - end.a, 0);
-  return Selection.near(after.resolve(position), -1);
+  const place = matchPlaces(wordsInPlace(doc), wordsInPlace(after))(head);
+  return Selection.near(after.resolve(place), -1);
 }

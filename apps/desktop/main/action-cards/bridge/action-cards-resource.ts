@@ -31,7 +31,7 @@ const runParamsSchema = z.discriminatedUnion('action', [
     value: z.unknown(),
     current: cardParams,
   }),
-  command.extend({ action: z.literal('saveTyped'), typed: cardParams }),
+  command.extend({ action: z.literal('saveTyped'), typed: cardParams, over: cardParams }),
   command.extend({
     action: z.literal('commitAttachment'),
     op: z.enum(['add', 'remove']),
@@ -113,7 +113,7 @@ export function createActionCardsResource({
         );
       case 'saveTyped':
         return valueOrRefusal(
-          await service.saveTyped(id, workspaceId, request.typed),
+          await service.saveTyped(id, workspaceId, request.typed, request.over),
           'Failed to save what was typed in the action card',
         );
       case 'edit': {

@@ -430,7 +430,7 @@ test('the agent changes or withdraws what the user has put on a card only after 
   await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
   await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: card.params });
-  await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' } });
+  await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' }, over: NEW_MAIL });
   await attach(cards, card);
 
   // The application starts again.
@@ -452,10 +452,32 @@ test('the agent changes or withdraws what the user has put on a card only after 
 
   const seen = markOf(refused);
   expect(await revise({ params: { message: '700 euros' }, seen })).toMatchObject({ ok: true });
-  await service.saveTyped(card.id, cards.workspaceId, { message: '700 euros, Ada' });
+  await service.saveTyped(
+    card.id,
+    cards.workspaceId,
+    { message: '700 euros, Ada' },
+    { message: '700 euros' },
+  );
   const kept = await withdraw(seen);
   expect(kept).toMatchObject(refusal({ message: '700 euros, Ada' }));
   expect(await withdraw(markOf(kept))).toMatchObject({ value: { status: 'dismissed' } });
+});
+
+test('a key that meets a revision of the agent does not undo it', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail');
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  await cards.revise(card, { params: { message: 'At one?' } });
+  const type = (message: string, over: string) =>
+    cards.run(card, { action: 'saveTyped', typed: { message }, over: { message: over } });
+  expect(await type('Noon? A', 'Noon?')).toMatchObject({
+    data: { revised: { params: { message: 'At one?' } } },
+  });
+  expect(cards.service.listUserChanges()).toEqual([]);
+  // The second is on its way before the first is answered.
+  await type('At one? A', 'At one?');
+  await type('At one? Ada', 'At one?');
+  expect(await cards.reread(card)).toMatchObject({ params: { message: 'At one? Ada' } });
 });
 
 describe('a parked card', () => {

@@ -216,8 +216,8 @@ export class ActionCardService {
     return editCard(this.context, { id, workspaceId }, change, current);
   }
 
-  saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams): Promise<EditedCard> {
-    return saveTyped(this.context, { id, workspaceId }, typed);
+  saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams, over: CardParams) {
+    return saveTyped(this.context, { id, workspaceId }, typed, over);
   }
 
   updateParams(id: ActionCardId, workspaceId: WorkspaceId, revision: AgentRevision): Promise<EditedCard> {

@@ -11,6 +11,7 @@ import {
 import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
+import type { SavedTyping } from '@ostral/contract/resources/action-cards';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -143,12 +144,12 @@ class CardEdit {
   }
 }
 
-function withEdit(
+function withEdit<Answer = ActionCard>(
   context: ServiceContext,
   ref: CardRef,
-  apply: (edit: CardEdit) => Promise<EditedCard>,
-): Promise<EditedCard> {
-  return context.paramsWrites.run(ref.id, async (): Promise<EditedCard> => {
+  apply: (edit: CardEdit) => Promise<Result<Answer, ActionCardEditError>>,
+): Promise<Result<Answer, ActionCardEditError>> {
+  return context.paramsWrites.run(ref.id, async (): Promise<Result<Answer, ActionCardEditError>> => {
     const found = await context.backend.findOpen(ref);
     if (!found.ok) return err({ kind: found.error });
     const integration = context.integrations.get(found.value.kind);
@@ -175,10 +176,22 @@ export function editCard(
   });
 }
 
-/** Keeps the user's unsent text beyond the page. The rest of the card stays as it is stored. */
-export function saveTyped(context: ServiceContext, ref: CardRef, typed: CardParams): Promise<EditedCard> {
-  return withEdit(context, ref, async (edit) => {
-    edit.type({ ...edit.card.params, ...typed });
+/**
+ * Keeps the user's unsent text beyond the page. The rest of the card stays as it is stored. The agent's words give way only
+ * to what was typed in them, so `over` holds what the user saw there.
+ */
+export function saveTyped(
+  context: ServiceContext,
+  ref: CardRef,
+  typed: CardParams,
+  over: CardParams,
+): Promise<Result<SavedTyping, ActionCardEditError>> {
+  return withEdit<SavedTyping>(context, ref, async (edit) => {
+    const { params } = edit.card;
+    const own = context.userChanges.fieldsOf(ref.id);
+    const isUnseen = (key: string) => !own.includes(key) && !isSameText(over[key], params[key]);
+    if (Object.keys(typed).some(isUnseen)) return ok({ revised: edit.card });
+    edit.type({ ...params, ...typed });
     return edit.write('saveTyped');
   });
 }

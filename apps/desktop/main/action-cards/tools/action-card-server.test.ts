@@ -150,7 +150,7 @@ test('a mail that is redirected leaves the copies of its old thread behind, and 
   const left = (cc: string) => expect.stringContaining(JSON.stringify({ cc }));
   expect(JSON.parse(await redirect(NEW_MAIL.destination)).note).toEqual(left('cy@example.com'));
   // The user's own are named before they go.
-  await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' } });
+  await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' }, over: {} });
   const refusal = await redirect(REPLY.destination);
   expect(refusal).toEqual(left('di@example.com'));
   expect((await cards.reread(card))?.params).toMatchObject({
@@ -259,7 +259,7 @@ test.each([
     await service.create({ workspaceId, sessionId, kind: 'gmail_send', agentParams: NEW_MAIL });
   const drafts = await service.list({ workspaceId });
   for (const { id, sessionId } of drafts.ok ? drafts.value : [])
-    if (sessionId === chats[0].id) await service.saveTyped(id, workspaceId, { message: 'Dear Bo' });
+    if (sessionId === chats[0].id) await service.saveTyped(id, workspaceId, { message: 'Dear Bo' }, NEW_MAIL);
   const record = join(getConfigDir(), 'edited-cards.json');
   expect(existsSync(record)).toBe(true);
 
@@ -306,7 +306,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
   expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
   const [card] = listed.ok ? listed.value : [];
   const fork = await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
-  await service.saveTyped(card!.id, workspaceId, { message: 'At one?' });
+  await service.saveTyped(card!.id, workspaceId, { message: 'At one?' }, card!.params);
   app.model.script(
     ...['At what time?', 'At one'].map(text),
     toolUse('mcp__action_cards__update_action_card', { id: card!.id, params: { cc: 'cy@example.com' } }),

@@ -41,11 +41,11 @@ export function useEmailDraft(card: ActionCard) {
       bcc,
       message,
     },
-    setText: (name: DraftField, text: string) => cardDrafts.setField(id, name, text, place),
+    setText: (name: DraftField, text: string) => cardDrafts.setField(card, name, text, place),
     show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
     tidyRecipients(name: DraftField): void {
       const edited = fields[name];
-      if (edited !== undefined) cardDrafts.setField(id, name, normalizeRecipients(edited));
+      if (edited !== undefined) cardDrafts.setField(card, name, normalizeRecipients(edited));
     },
   };
 }

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import { isSendStarted } from '../card-handlers';
-import { cardDrafts, paramOf, unsavedTexts, useCardDraft } from '../draft-store';
+import { cardDrafts, paramOf, unsavedFields, useCardDraft } from '../draft-store';
 import type { ActionCardRenderProps } from '../render-props';
 
 const SAVE_INTERVAL_MS = 1000;
@@ -15,19 +15,22 @@ const SAVE_INTERVAL_MS = 1000;
 export function useSavedTyping({ card, onSaveTyped }: ActionCardRenderProps, draft: CardParams): void {
   const { id, params } = card;
   const cardDraft = useCardDraft(id);
-  const { fields, pendingSend } = cardDraft;
+  const { fields, basis, pendingSend } = cardDraft;
   const savedAt = useRef(Number.NEGATIVE_INFINITY);
   const save = useStableCallback(async () => {
     // A send takes it along.
     if (isSendStarted(id)) return;
-    const texts = unsavedTexts(cardDraft);
+    const unsaved = unsavedFields(cardDraft);
     const isAhead = (key: string) =>
       JSON.stringify(draft[key] || undefined) !== JSON.stringify(params[key] || undefined);
-    const ahead = [...new Set(Object.keys(texts).map(paramOf))].filter(isAhead);
-    const typed = Object.fromEntries(ahead.map((key) => [key, draft[key]]));
+    const ahead = unsaved.filter((name) => isAhead(paramOf(name)));
+    const typed = Object.fromEntries(ahead.map((name) => [paramOf(name), draft[paramOf(name)]]));
+    const over = Object.fromEntries(
+      ahead.map((name) => [paramOf(name), basis[name]?.card.params[paramOf(name)]]),
+    );
     if (ahead.length > 0) savedAt.current = performance.now();
-    const saved = ahead.length > 0 ? await onSaveTyped(typed) : card;
-    if (saved) cardDrafts.setSaved(saved, texts);
+    const saved = ahead.length > 0 ? await onSaveTyped(typed, over) : card;
+    if (saved) cardDrafts.setSaved(saved, unsaved, fields);
   });
   useFlushOnLeave(save);
   useEffect(() => {

@@ -1,0 +1,19 @@
+import { diffWordsWithSpace } from 'diff';
+
+/** With more, the text is another one, and to compare it all could take seconds. */
+const MAX_WORD_EDITS = 1000;
+
+/** Answers which offset of `after` is beside the words that one of `before` stands beside, or behind what replaced them. */
+export function matchPlaces(before: string, after: string): (offset: number) => number {
+  const changes = diffWordsWithSpace(before, after, { maxEditLength: MAX_WORD_EDITS }) ?? [];
+  return (offset) => {
+    let from = 0;
+    let to = 0;
+    for (const { value, added, removed } of changes) {
+      if (!added && !removed && offset <= from + value.length) return to + Math.max(offset - from, 0);
+      if (!added) from += value.length;
+      if (!removed) to += value.length;
+    }
+    return after.length;
+  };
+}
