@@ -146,8 +146,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;3');
   writeFileSync(people, 'name\nBo');
   await app.restart();
-  const change =
-    /changed these files after you last got, read, wrote or handed them over: ([^.]*\.csv[^.]*)+\./g;
+  const change = /changed these files after you last got, read, wrote or handed them over: .*?What you/g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
   expect(changes).toMatch(/people\.csv.*Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
   await fileClockPasses();

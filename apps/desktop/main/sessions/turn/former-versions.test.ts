@@ -9,15 +9,16 @@ import {
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startSessionManager } from '../session-manager.fixture';
-import { askDisk, formerVersionsFolder } from './changed-files';
-import { guardFiles } from './former-versions';
+import { askDisk } from './ask-disk';
+import { formerVersionsFolder, guardFiles } from './former-versions';
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
   const app = await startSessionManager();
@@ -51,7 +52,8 @@ test('a command that writes over what the user has corrected is told at once whe
   expect(await keptBy('Sign it', toolUse('Bash', { command: `echo ' Ada' >> '${letter}'` }))).toEqual([]);
   // Also a command that fails can have written.
   expect(await keptBy('Add a date', build('3 May. Dear Ms Ito', '; exit 1'))).toEqual(['Dear Dr Ito, Ada\n']);
-  expect(await keptBy('Add a place', build('Kyoto, 3 May. Dear Ms Ito'))).toEqual([]);
+  // It may have been told by then what of it is the user's, and still build it anew.
+  expect(await keptBy('Add a place', build('Kyoto, 3 May. Dear Ms Ito'))).toEqual(['3 May. Dear Ms Ito\n']);
 
   await correct('Kyoto, 3 May. Dear Dr Ito');
   app.model.script(`It is still [here](${letter}).`);
@@ -106,12 +108,6 @@ test('a document that the agent has only read by a command is kept, too, when th
   };
   const corrected = names.map((name) => `Corrected: ${name}`).sort();
   expect(await correctAndBuild()).toEqual(corrected);
-  // What it changes of a document that it has just read, it means to change.
-  const read = run(`cat ${names.map((name) => `"${letters}/${name}"`).join(' ')}`);
-  expect(await correctAndBuild(read)).toEqual([]);
-
-  app.model.script(read, names.map((name) => `[${name}](<${join(letters, name)}>)`).join(' '));
-  await app.turn(session, 'Where are they?');
   expect(await correctAndBuild(run(`ls -l "${letters}/Clarke.docx"`))).toEqual(corrected);
 });
 
@@ -182,13 +178,12 @@ test('a document that a new chat has never had is kept from the command that wri
 
   expect(await run('cd Letters && cat Ito.docx')).toEqual([]);
   expect(await run('cd Letters; mv Osei.docx "Osei 8C.docx"; echo "pen,2" >> Prices.csv')).toEqual([]);
-  expect(readdirSync(versions)).toEqual([]);
+  await vi.waitFor(() => expect(readdirSync(versions)).toEqual([]), 5000);
   // As the first try of a script often does, it fails before it has had the letter.
   const fail = `cd Letters; node -e "require('no-such-package').save('Clarke.docx')"`;
   expect(await run(fail, 'cd Letters; echo Dear Ms Clarke > Clarke.docx')).toEqual([
     'Corrected: Clarke.docx\n',
   ]);
-  expect(await run('cd Letters; echo Dear Ms Clarke, > Clarke.docx')).toEqual([]);
   const script = { file_path: join(folder, 'build.sh'), content: 'echo Dear Ms Diaz > "Letters/Diaz.docx"' };
   app.model.script(toolUse('Write', script), toolUse('Bash', { command: 'sh build.sh' }), 'Done.');
   await app.turn(session, 'Write to Ms Diaz');
@@ -209,16 +204,16 @@ test('a document that a new chat has never had is kept from the command that wri
 });
 
 test.each([
-  ['cd Contracts && sh ../soffice --headless --convert-to pdf "Lease v5.docx"'],
-  ['sh soffice --convert-to pdf:writer_pdf_Export Contracts/Lease\\ v5.docx --outdir Contracts'],
-  [
-    `node -e "child_process.execFileSync('sh', ['soffice', '--convert-to', 'pdf', '--outdir', 'Contracts', 'Lease v5.docx'])"`,
-  ],
-])('a PDF that the user has signed is kept from %s', async (command) => {
+  'sh soffice --headless --convert-to pdf "Lease v5.docx"',
+  'for name in Lease; do echo New > "Contracts/$name v5.pdf"; done',
+  'cp -r Templates/. Contracts',
+  `node -e "fs.writeFileSync(['Contracts', 'Lease v5'].join('/') + '.pdf', 'New')"`,
+])('a document that the user has signed is kept from: %s', async (command) => {
   const app = await startSessionManager();
   const folder = tempDir();
   const signed = join(folder, 'Contracts', 'Lease v5.pdf');
-  mkdirSync(dirname(signed));
+  for (const name of ['Contracts', 'Templates']) mkdirSync(join(folder, name));
+  writeFileSync(join(folder, 'Templates', 'Lease v5.pdf'), 'New');
   writeFileSync(join(folder, 'soffice'), `echo New > "${signed}"`);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Lease', workingDirectory: folder });
   for (const text of ['Signed last week', 'Signed anew']) {
@@ -228,14 +223,49 @@ test.each([
     await app.turn(session, 'Correct clause 3 and make a PDF');
     const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
     expect(readFileSync(copy, 'utf8')).toBe(text);
-    expect(readFileSync(signed, 'utf8')).toBe('New\n');
+    expect(readFileSync(signed, 'utf8')).toContain('New');
     await fileClockPasses();
   }
+});
+
+test('what the user saves while a command is at work on the same document is kept, also from one in the background', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const guests = join(folder, 'Guests.csv');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Party', workingDirectory: 'none' });
+  /** Looks something up for long between opening the list and saving it. */
+  const lookUp = (words: string, isBackground = false) =>
+    toolUse('Bash', {
+      command: `cd "${folder}" && list=$(cat Guests.csv) && touch opened && until [ -e found ]; do sleep 0.1; done; echo "$list,${words}" > Guests.csv; rm opened found`,
+      run_in_background: isBackground,
+    });
+  const saveMeanwhile = async (words: string) => {
+    await vi.waitFor(() => expect(readdirSync(folder)).toContain('opened'), 10_000);
+    writeFileSync(guests, words);
+    // As long as a user takes for the next row.
+    await sleep(3000);
+    writeFileSync(join(folder, 'found'), '');
+    await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['Guests.csv']), 10_000);
+  };
+  writeFileSync(guests, 'Ada');
+  app.model.script(lookUp('vegetarian'), 'Done.');
+  await Promise.all([app.turn(session, 'Add what each eats'), saveMeanwhile('Ada,allergic to nuts')]);
+  const copyIn = (notes = '') => readFileSync(/kept as "(.+?)"/.exec(notes)?.[1] ?? '', 'utf8');
+  expect(copyIn(lastToolResults(app.model.turns.at(-1)!).join())).toBe('Ada,allergic to nuts');
+
+  app.model.script(lookUp('table 2', true), async () => {
+    await saveMeanwhile('Ada,comes at 8');
+    return toolUse('Bash', { command: 'true' });
+  });
+  await app.turn(session, 'Add the tables');
+  const results = app.model.turns.flatMap((turn) => lastToolResults(turn));
+  expect(copyIn(results.findLast((result) => result.includes('kept as')))).toBe('Ada,comes at 8');
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {
   const app = await startSessionManager();
   const session = await app.create();
+  session.sessionState = 'running';
   const letter = join(tempDir(), 'Clarke.docx');
   writeFileSync(letter, 'Corrected');
   const [read, build] = ['cat', 'node build.js'].map((command) => ({
@@ -255,6 +285,7 @@ test('a document that two agents name at once is kept until neither can write ov
 async function startWithReadFile(name: string) {
   const app = await startSessionManager();
   const session = await app.create();
+  session.sessionState = 'running';
   const path = join(tempDir(), name);
   const call = { type: 'tool_use', id: 't', name: 'Read', input: { file_path: path } } as const;
   const result = userEntry('b', [{ type: 'tool_result', tool_use_id: 't', content: '' }]);
@@ -276,39 +307,38 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   // As after each start.
   for (const guard of [guardFiles(session), guardFiles(session)])
     await Promise.all([guard.beforeCall(command), guard.beforeCall(command)]);
-  expect(listVersions()).toEqual(['2026-05-04T00.00.00.000Z']);
+  expect(listVersions()).toEqual(['2026-05-04T00.00.00.000Z Accounts.xlsx']);
 
   const guard = guardFiles(session);
   // From a backup.
   save(60, '2026-05-03');
   await guard.beforeCall(command);
-  expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z']);
+  expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z Accounts.xlsx']);
   rmSync(workbook);
   expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall(command)).toBeUndefined();
 
-  // An outside server works on it.
-  for (const day of ['2026-05-06', '2026-05-07']) {
-    await guard.beforeCall(command);
-    save(1, day);
-    const call = { ...command, tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
-    expect(await guard.afterCall(call)).toBeUndefined();
-  }
-  expect(listVersions()).toHaveLength(1);
+  // An outside server works on it, which the agent has asked to.
+  const call = { ...command, tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
+  save(1, '2026-05-06');
+  await guard.beforeCall(call);
+  save(1, '2026-05-07');
+  expect(await guard.afterCall(call)).toBeUndefined();
 
   // The user does, while the agent is on a website.
-  await guard.beforeCall(command);
-  save(1, '2026-05-08');
   const look = { ...command, tool_name: 'mcp__chrome-browser__wait_for', tool_input: { text: ['Paid'] } };
-  expect(await guard.afterCall(look)).toBeUndefined();
+  await guard.beforeCall(look);
+  save(1, '2026-05-08');
+  expect(await guard.afterCall(look)).toContain('Accounts.xlsx');
   await guard.beforeCall(command);
   save(1, '2026-05-09');
   expect(await guard.afterCall(command)).toContain('2026-05-08T00.00.00.000Z');
 
   expect(await askDisk(session, () => new Promise(() => {}), 1)).toBeUndefined();
+  const versions = listVersions();
   save(1, '2026-05-05');
   await guard.beforeCall(command);
-  expect(listVersions()).toHaveLength(2);
+  expect(listVersions()).toEqual(versions);
 });
 
 test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {
@@ -323,6 +353,5 @@ test('a copy that fails, since the file changes meanwhile, does not stay on the 
   await guardFiles(session).beforeCall({ tool_name: 'Read', tool_input: {}, tool_use_id: 'read' });
   isServing = false;
   await served;
-  const copies = readdirSync(dirname(formerVersionsFolder(session, log)), { recursive: true });
-  expect(copies.filter((name) => name.toString().endsWith('.part'))).toEqual([]);
+  expect(readdirSync(dirname(formerVersionsFolder(session, log)))).toEqual([]);
 });

@@ -1,153 +1,224 @@
-import { constants, existsSync, rmdirSync, rmSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { constants } from 'node:fs';
+import { copyFile, mkdir, readdir, readFile, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
+import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
-import { renameFile } from '@ostral/shared/files/rename-file';
 import { sessionLog } from '@ostral/shared/logging/logger';
+import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
+import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
-import { askDisk, type ChangedFile, findChangedFiles, formerVersionsFolder } from './changed-files';
+import { askDisk } from './ask-disk';
+import { type FoundFile, findDocuments, findPlaces, lookAt, type Place } from './chat-documents';
+import { listKnownFiles } from './known-files';
 
-/** Of all copies of one file. One that another program writes into all the time must not fill the disk. */
+/** Of all versions of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
-const MAX_VERSIONS = 10;
+const MAX_VERSIONS = 50;
+/** Of all documents as they are, the latest first. */
+const MAX_TOTAL_BYTES = 500 * 1024 * 1024;
 /** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
 const PATIENCE_MS = 10_000;
+const LOOK_EVERY_MS = 1000;
 /** A command such as "git checkout" can change hundreds. */
 const MAX_NOTE_CHARS = 4000;
 
+/** Where the chat keeps what somebody else had written into a file. */
+export function formerVersionsFolder({ workspace, id }: SessionInstance, path: string): string {
+  const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
+  return join(getFormerVersionsPath(workspace.rootPath, id), place);
+}
+
+/** Answers whether there was none. Its parent is not made: the chat may have been deleted meanwhile. */
+async function makeFolder(folder: string): Promise<boolean> {
+  try {
+    await mkdir(folder);
+    return true;
+  } catch (error) {
+    if (getErrorCode(error) === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+async function dropVersion(copy: string): Promise<void> {
+  try {
+    await rm(copy, { recursive: true, force: true });
+    await rmdir(dirname(copy));
+  } catch {
+    // Other versions lie beside it, or a virus scanner reads this one.
+  }
+}
+
+/** A file that cannot be looked at just now may still be there. */
+async function isThere({ path, changedAt }: FoundFile): Promise<boolean> {
+  const now = await stat(path).catch(getErrorCode);
+  return typeof now === 'object' ? now.mtimeMs === changedAt : now !== 'ENOENT';
+}
+
 /** Keeps the latest versions. One that was just put back in its place can be the oldest, and is still wanted. */
-async function dropOldest(versions: string, name: string, current: string): Promise<void> {
+async function dropOldest(versions: string, current: string): Promise<void> {
   const others = (await readdir(versions)).filter((version) => version !== current).sort();
   let bytes = 0;
   for (const [index, version] of [current, ...others.reverse()].entries()) {
-    bytes += (await stat(join(versions, version, name)).catch(() => undefined))?.size ?? 0;
-    if (index >= MAX_VERSIONS || bytes > MAX_BYTES)
-      await rm(join(versions, version), { recursive: true, force: true });
+    bytes += (await lookAt(join(versions, version)))?.bytes ?? 0;
+    if (index >= MAX_VERSIONS || bytes > MAX_BYTES) await dropVersion(join(versions, version));
   }
 }
 
 /** Answers where the copy is. Each version is kept once, under the time at which it was saved. */
-async function keepVersion(session: SessionInstance, path: string): Promise<string | undefined> {
+async function keepVersion(session: SessionInstance, file: FoundFile): Promise<string | undefined> {
+  const { path, changedAt, bytes } = file;
   const versions = formerVersionsFolder(session, path);
-  const unfinished = `${versions}.part`;
+  const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${basename(path)}`;
+  const copy = join(versions, version);
   try {
-    const before = await stat(path);
-    if (!before.isFile() || before.size > MAX_BYTES) return undefined;
-    const version = before.mtime.toISOString().replaceAll(':', '.');
-    const copy = join(versions, version, basename(path));
-    if (existsSync(copy)) return copy;
-    await mkdir(dirname(versions), { recursive: true });
-    await copyFile(path, unfinished, constants.COPYFILE_FICLONE);
-    if ((await stat(path)).mtimeMs !== before.mtimeMs) throw new Error('It changed while it was copied');
-    await mkdir(dirname(copy), { recursive: true });
-    await renameFile(unfinished, copy);
-    await dropOldest(versions, basename(path), version);
+    if ((await lookAt(copy))?.bytes === bytes) return copy;
+    await makeFolder(dirname(versions));
+    const isFirst = await makeFolder(versions);
+    await copyFile(path, copy, constants.COPYFILE_FICLONE);
+    if (!(await isThere(file))) throw new Error('It changed while it was copied');
+    if (!isFirst) await dropOldest(versions, version);
     return copy;
   } catch (error) {
-    sessionLog.warn(`Could not keep ${path} as it is before the agent goes on:`, error);
-    await rm(unfinished, { force: true }).catch(() => {});
+    sessionLog.debug(`Could not keep ${path} as it is:`, error);
+    await dropVersion(copy);
     return undefined;
   }
 }
 
-/** Nothing is lost of a text to which something was added, such as the log of a server that the agent has started. */
-async function isWrittenOver(path: string, copy: string): Promise<boolean> {
-  const [now, before] = await Promise.all([readFile(path), readFile(copy)]);
-  return !now.subarray(0, before.length).equals(before);
-}
-
-/** Outside servers write files, too. */
-const WRITING_TOOL = /^(?:Write|Edit|NotebookEdit|mcp__(?!session__).+)$/;
-
-/**
- * A shell command can write anywhere, another tool only where its call says. During any other call, such as a question to
- * the user or a look at a website, a change may well be theirs.
- */
-function canWrite({ tool_name, tool_input }: ToolCall, path: string): boolean {
-  const name = JSON.stringify(basename(path)).slice(1, -1);
-  return tool_name === 'Bash' || (WRITING_TOOL.test(tool_name) && JSON.stringify(tool_input).includes(name));
-}
-
-/** What somebody else had written into a file before a call. */
-interface FormerVersion {
-  path: string;
-  changedAt: number;
+/** What somebody else than the agent has saved. */
+interface KeptVersion extends FoundFile {
   copy: string;
-  /** The call that names a document which is new to the chat. It moves or deletes one only on purpose. */
-  namedBy?: string;
 }
 
-async function isLost({ path, changedAt, copy, namedBy }: FormerVersion): Promise<boolean> {
-  // A file that was moved here can be older than what was in its place.
-  const now = await stat(path).catch(getErrorCode);
-  return typeof now === 'object'
-    ? now.mtimeMs !== changedAt && (await isWrittenOver(path, copy).catch(() => true))
-    : now === 'ENOENT' && !namedBy;
+const versionOf = ({ path, changedAt }: FoundFile) => `${changedAt} ${path}`;
+/** The same also where the document was moved to. */
+const contentOf = ({ changedAt, id }: FoundFile) => `${changedAt} ${id}`;
+
+const versionsOf = (files: readonly FoundFile[]) =>
+  new Map(files.map((file) => [file.path, versionOf(file)]));
+
+/** Nothing is lost of a text to which something was added, such as the log of a server that the agent has started. */
+async function isContinued({ path, copy }: KeptVersion): Promise<boolean> {
+  const [now, before] = await Promise.all([path, copy].map((file) => readFile(file).catch(() => undefined)));
+  return now !== undefined && before !== undefined && now.subarray(0, before.length).equals(before);
 }
 
-/** At once, since the next call may be about to keep the same version. */
-function dropVersion(copy: string): void {
-  const version = dirname(copy);
-  try {
-    rmSync(version, { recursive: true, force: true });
-    rmdirSync(dirname(version));
-  } catch {
-    // It holds other versions, or a virus scanner reads this one.
-  }
+/** Another tool than the shell says which file it reads or writes, so the agent knows. */
+function isNamedBy({ tool_name, tool_input }: ToolCall, path: string): boolean {
+  const name = JSON.stringify(basename(path)).slice(1, -1);
+  return tool_name !== 'Bash' && JSON.stringify(tool_input).includes(name);
 }
 
 /**
- * What the agent's own calls have not written into a file, and it has not read since, somebody else has. It is kept before
- * each call, and the call that then changes or removes the file tells the agent where.
+ * Nobody can tell what a command will write. So while the agent works, each version of a document that lies for a moment in
+ * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  let kept: FormerVersion[] = [];
-  /** By path, the time of the file as a call left it. */
-  const own = new Map<string, number>();
+  /** By version. What only the agent has written is not among them. */
+  const kept = new Map<string, KeptVersion>();
+  /** The files of which a version was ever kept. */
+  const others = new Set<string>();
+  /** By path, the versions of the latest look, and those that the latest call has left. */
+  let seen = new Map<string, string>();
+  let left = new Map<string, string>();
+  let places: readonly Place[] = [];
+  let isWatching = false;
   const oneByOne = createLimit(1);
+  const inTurn = <Answer>(look: () => Promise<Answer>) => oneByOne(() => askDisk(session, look, PATIENCE_MS));
 
-  const findOthersChanges = async (call: ToolCall) =>
-    (await findChangedFiles(session, call)).filter(({ path, changedAt }) => changedAt !== own.get(path));
-
-  async function keepAll(call: ToolCall): Promise<void> {
-    const changed = await findOthersChanges(call);
-    kept = kept.filter(({ namedBy }) => namedBy);
-    const keep = async () => {
-      for (const { path, changedAt, isNew } of changed) {
-        const copy = await keepVersion(session, path);
-        if (copy) kept.push({ path, changedAt, copy, ...(isNew && { namedBy: call.tool_use_id }) });
-      }
-    };
-    await askDisk(session, keep, PATIENCE_MS);
+  async function findFiles(): Promise<FoundFile[]> {
+    const files = await findDocuments(places);
+    const found = new Set(files.map(({ path }) => path));
+    for (const path of listKnownFiles(session).files.keys()) {
+      const file = found.has(path) ? undefined : await lookAt(path);
+      if (file) files.push(file);
+    }
+    return files.sort((one, other) => other.changedAt - one.changedAt);
   }
 
-  /** Answers what the call has taken away. */
-  async function findLosses(call: ToolCall, changed: readonly ChangedFile[]): Promise<FormerVersion[]> {
-    const losses: FormerVersion[] = [];
-    const intact: FormerVersion[] = [];
-    for (const version of kept)
-      if (!version.namedBy || version.namedBy === call.tool_use_id)
-        ((await isLost(version)) ? losses : intact).push(version);
-    kept = kept.filter((version) => !losses.includes(version) && version.namedBy !== call.tool_use_id);
-    for (const { copy, namedBy } of intact)
-      if (namedBy && !kept.some((other) => other.copy === copy)) dropVersion(copy);
-    for (const { path, changedAt } of changed)
-      if (!intact.some((version) => version.path === path) && canWrite(call, path)) own.set(path, changedAt);
-    return losses;
+  async function keepAll(isWanted: (file: FoundFile) => boolean): Promise<void> {
+    const files = await findFiles();
+    let bytes = 0;
+    for (const file of files) {
+      const version = versionOf(file);
+      const isOwn = left.get(file.path) === version && !others.has(file.path);
+      if (isOwn || !file.isHere || file.bytes > MAX_BYTES || bytes + file.bytes > MAX_TOTAL_BYTES) continue;
+      bytes += file.bytes;
+      if (kept.has(version) || !isWanted(file)) continue;
+      const copy = await keepVersion(session, file);
+      if (!copy) continue;
+      kept.set(version, { ...file, copy });
+      others.add(file.path);
+    }
+    seen = versionsOf(files);
+  }
+
+  /** Answers by path where the file is as it last was before. Of what only the user has changed, there is no need to. */
+  async function findChanges(): Promise<Map<string, string | undefined>> {
+    const files = await findFiles();
+    const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
+    const changes = new Map<string, string | undefined>();
+    const now = versionsOf(files);
+    for (const [path, version] of now)
+      if ((left.get(path) ?? version) !== version && kept.has(version)) changes.set(path, undefined);
+    for (const [version, former] of kept) {
+      if (now.get(former.path) === version || (await isThere(former))) continue;
+      kept.delete(version);
+      const movedTo = pathsByContent.get(contentOf(former));
+      if (movedTo) others.add(movedTo);
+      if (movedTo || (await isContinued(former))) await dropVersion(former.copy);
+      else changes.set(former.path, former.copy);
+    }
+    left = now;
+    return changes;
+  }
+
+  /** What is not lost needs no copy until the agent works again. */
+  async function dropCopies(): Promise<void> {
+    await findChanges();
+    for (const { copy } of kept.values()) await dropVersion(copy);
+    kept.clear();
+  }
+
+  /** Others save while a command is at work, too, and commands go on in the background. */
+  async function watch(): Promise<void> {
+    if (isWatching) return;
+    isWatching = true;
+    try {
+      let pauseMs = LOOK_EVERY_MS;
+      while (isSessionActive(session) || session.backgroundTasks.length > 0) {
+        await sleep(pauseMs);
+        const startedAt = performance.now();
+        // A script may still be writing what has not lain there since the look before.
+        await inTurn(() => keepAll((file) => seen.get(file.path) === versionOf(file)));
+        pauseMs = Math.max(LOOK_EVERY_MS, 20 * (performance.now() - startedAt));
+      }
+    } finally {
+      isWatching = false;
+    }
+    await inTurn(dropCopies);
   }
 
   return {
-    beforeCall: (call) => oneByOne(() => keepAll(call)),
+    async beforeCall(call) {
+      await inTurn(async () => {
+        places = await findPlaces(session, call);
+        await keepAll(() => true);
+      });
+      watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
+    },
     async afterCall(call) {
-      const changed = await findOthersChanges(call);
-      const losses = await askDisk(session, () => findLosses(call, changed), PATIENCE_MS);
-      if (!losses?.length) return undefined;
-      const notes = losses.map(({ path, copy }) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
-      const text = `During this call files changed, or went, that may hold work of the user's which you have not seen. Compare each with what it was before, and bring back at once what the call has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. ${notes.join('; ')}.`;
+      const changes = [...((await inTurn(findChanges)) ?? [])].filter(([path]) => !isNamedBy(call, path));
+      if (changes.length === 0) return undefined;
+      const notes = changes.map(([path, copy]) =>
+        copy ? `${quoteName(path)} was kept as ${quoteName(copy)}` : quoteName(path),
+      );
+      const text = `Since your call before this one, files have changed, or went, on which the user has worked: ${notes.join('; ')}. Read what you did not change yourself before you rely on it. Where this call has built one anew, or put another in its place, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot.`;
       return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };

@@ -1,0 +1,138 @@
+import { readdir, stat } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import {
+  getFileExtension,
+  IMAGE_EXTENSIONS,
+  MARKDOWN_EXTENSIONS,
+  OFFICE_DOCUMENT_EXTENSIONS,
+  PDF_EXTENSIONS,
+  SPREADSHEET_EXTENSIONS,
+} from '@ostral/core/files/file-extensions';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
+import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { expandPath } from '@ostral/shared/paths/portable-path';
+import { isForeignPath } from '../../platform/validate-file-path';
+import type { SessionInstance } from '../session-instance';
+import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
+
+const DOCUMENT_EXTENSIONS = new Set([
+  ...OFFICE_DOCUMENT_EXTENSIONS,
+  ...SPREADSHEET_EXTENSIONS,
+  ...MARKDOWN_EXTENSIONS,
+  ...PDF_EXTENSIONS,
+  ...IMAGE_EXTENSIONS,
+  'html',
+  'htm',
+  'txt',
+]);
+/** Some tens of milliseconds. */
+const MAX_ENTRIES = 10_000;
+const MAX_NAMED_PATHS = 200;
+
+/** Not what Word keeps beside an open letter: "~$letter.docx". */
+const isDocument = (name: string) => !/^[.~]/.test(name) && DOCUMENT_EXTENSIONS.has(getFileExtension(name));
+
+const ROOT = String.raw`(?:~|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]`;
+const IS_WHOLE_PATH = new RegExp(`^${ROOT}`, 'i');
+/** Whole paths in a command or a script, between quotes or as a word of their own. */
+const WHOLE_PATHS = new RegExp(
+  String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
+  'gi',
+);
+/** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
+const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
+
+const pathsOfInput = new WeakMap<object, string[]>();
+
+function pathsIn(input: unknown): string[] {
+  if (typeof input !== 'object' || input === null) return [];
+  const known = pathsOfInput.get(input);
+  if (known) return known;
+  const paths: string[] = [];
+  JSON.stringify(input, (_, value) => {
+    if (typeof value !== 'string') return value;
+    if (IS_WHOLE_PATH.test(value)) paths.push(value);
+    for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
+      paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
+    return undefined;
+  });
+  const folders = paths.map((path) =>
+    expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, '')),
+  );
+  pathsOfInput.set(input, folders);
+  return folders;
+}
+
+export interface Place {
+  folder: string;
+  /** With the folders in it. Beside a single file lies what may be another's business. */
+  isWhole: boolean;
+}
+
+/** Where a chat works: its folder, those that it names with their whole path, and beside the files that it knows. */
+export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
+  const folders = [engineFolderOf(session), ownFolderOf(session)];
+  const named = new Set(pathsIn(next?.tool_input));
+  for (const entry of session.entries.toReversed())
+    for (const block of blocksOf(entry))
+      if (block.type === 'tool_use') for (const path of pathsIn(block.input)) named.add(path);
+  const places = folders.map((folder): Place => ({ folder, isWhole: true }));
+  const paths = [...listKnownFiles(session).files.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)];
+  for (const path of paths) {
+    if (isForeignPath(path, folders) || isOutOfReach(path)) continue;
+    const found = await stat(path).catch(() => undefined);
+    if (found)
+      places.push(
+        found.isDirectory() ? { folder: path, isWhole: true } : { folder: dirname(path), isWhole: false },
+      );
+  }
+  return places;
+}
+
+export interface FoundFile {
+  path: string;
+  changedAt: number;
+  bytes: number;
+  /** On its disk, wherever there it is moved to. */
+  id: number;
+  /** A copy of what only a cloud holds would fetch it whole. A small file can lie in its folder's own records. */
+  isHere: boolean;
+}
+
+export async function lookAt(path: string): Promise<FoundFile | undefined> {
+  const found = await stat(path).catch(() => undefined);
+  if (!found?.isFile()) return undefined;
+  const { mtimeMs: changedAt, size: bytes, ino: id, blocks } = found;
+  return { path, changedAt, bytes, id, isHere: blocks > 0 || bytes < 4096 };
+}
+
+/** These hold far more than a chat works with. */
+const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
+
+/** The documents in the places, each once. One by one: a disk that does not answer holds a thread for each look. */
+export async function findDocuments(places: readonly Place[]): Promise<FoundFile[]> {
+  const queue = [...places];
+  const seen = new Map<string, boolean>();
+  const documents = new Map<string, FoundFile>();
+  let entries = 0;
+  for (const { folder, isWhole } of queue) {
+    if (seen.get(folder) || (seen.has(folder) && !isWhole)) continue;
+    const isDeep = isWhole && !holdsAll(folder);
+    seen.set(folder, isWhole);
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      entries += 1;
+      if (entries > MAX_ENTRIES) return [...documents.values()];
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) {
+        if (isDeep && !/^\.|^node_modules$/.test(entry.name)) queue.push({ folder: path, isWhole });
+      } else if (isDocument(entry.name) && !documents.has(path)) {
+        const document = await lookAt(path);
+        if (document) documents.set(path, document);
+      }
+    }
+  }
+  return [...documents.values()];
+}

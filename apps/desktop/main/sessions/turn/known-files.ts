@@ -1,0 +1,97 @@
+import { join, sep } from 'node:path';
+import { textOf } from '@ostral/core/json/loose-values';
+import { linkedFilesOf } from '@ostral/core/markdown/file-links';
+import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { expandPath } from '@ostral/shared/paths/portable-path';
+import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { isForeignPath } from '../../platform/validate-file-path';
+import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
+import type { SessionInstance } from '../session-instance';
+
+const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
+/** Their tables are files that the user edits in a spreadsheet program. */
+const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
+
+const timeOf = (entry: SessionEntry) => new Date(entry.timestamp ?? Date.now()).getTime();
+
+export const ownFolderOf = ({ workspace, id }: SessionInstance) => getSessionPath(workspace.rootPath, id);
+
+/** The folder in which each command of the agent starts. */
+export const engineFolderOf = (session: SessionInstance) =>
+  localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? ownFolderOf(session);
+
+interface KnownFile {
+  /** When the agent last got, read, wrote or handed it over. */
+  since: number;
+  /** The file's own time by then, where it is known. */
+  modifiedAt?: number;
+}
+
+interface KnownFiles {
+  /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
+  files: Map<string, KnownFile>;
+  /** Those among them that the user knows from a card or a link. */
+  handedOver: Set<string>;
+  lastCallAt: number;
+}
+
+export function listKnownFiles(session: SessionInstance): KnownFiles {
+  const sessionPath = ownFolderOf(session);
+  const engineCwd = engineFolderOf(session);
+  const pathOf = ({ name, input }: ToolUseBlock): string => {
+    if (TABLE_TOOLS.has(name))
+      return findCollection(session.workspace.rootPath, textOf(input.collection))?.file ?? '';
+    const result = parseWorkResultToolCall(name, input);
+    if (result)
+      return result.variant === 'link'
+        ? ''
+        : (result.originalPath ?? expandPath(result.filePath, sessionPath));
+    const path = FILE_TOOLS.has(name) ? textOf(input.file_path) || textOf(input.notebook_path) : '';
+    return expandPath(path, engineCwd);
+  };
+
+  /** The rows of a chat that was moved, or restored from a backup, name its former folder until it has its first answer. */
+  const inOwnFolder = (path: string): string => {
+    const [, place] = path.split(`${sep}${session.id}${sep}`);
+    return place ? join(sessionPath, place) : path;
+  };
+
+  const files = new Map<string, KnownFile>();
+  const handedOver = new Set<string>();
+  const remember = (path: string | undefined, file: KnownFile) => {
+    if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
+  };
+  const called = new Map<string, string>();
+  let lastCallAt = 0;
+  /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
+  const handOver = (path: string) => {
+    handedOver.add(inOwnFolder(path));
+    if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
+  };
+  for (const entry of session.entries) {
+    // What a sub-agent reads, the chat's own agent does not see.
+    if (entry.type === 'system' || entry.parent_tool_use_id) continue;
+    const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
+    const since = timeOf(entry);
+    for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
+    for (const block of blocksOf(entry)) {
+      if (block.type === 'text' && entry.type === 'assistant')
+        for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
+          if (!isForeignPath(path, [engineCwd])) handOver(path);
+      if (block.type === 'tool_use') {
+        const path = pathOf(block);
+        called.set(block.id, path);
+        if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
+      }
+      if (block.type !== 'tool_result') continue;
+      lastCallAt = since;
+      if (!block.is_error) remember(called.get(block.tool_use_id), { since });
+    }
+  }
+  return { files, handedOver, lastCallAt };
+}
