@@ -7,7 +7,9 @@ export function AttachmentLabel({ attachment, path }: { attachment: AttachmentKi
   return (
     <span className="max-w-40">
       <span className="wrap-anywhere line-clamp-2 font-medium text-xs">{attachment.name}</span>
-      <span className="block truncate text-2xs text-muted-foreground">{details}</span>
+      <span className="wrap-anywhere line-clamp-2 text-2xs text-muted-foreground leading-tight">
+        {details}
+      </span>
     </span>
   );
 }
