@@ -57,14 +57,12 @@ const ELEMENTS: Components = {
   },
 };
 
-const SYNTAX: Plugins = [
-  [remarkGfm, { singleTilde: false }],
-  [remarkMath, { singleDollarTextMath: false }],
-];
-const TYPED = [...SYNTAX, withTextAsTyped];
-const ANSWERED = [
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
+const TYPED: Plugins = [...GFM, withTextAsTyped];
+const ANSWERED: Plugins = [
   withModelMarkdown,
-  ...SYNTAX,
+  ...GFM,
+  [remarkMath, { singleDollarTextMath: false }],
   withWrittenNumbers,
   withProductsAsText,
   withUnusedDefinitions,

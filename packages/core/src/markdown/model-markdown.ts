@@ -4,7 +4,7 @@ import { withWholeFileLinks } from './file-links';
 import { withDollarMath } from './math-delimiters';
 import { withWholeCells } from './table-cells';
 
-const CODE = ['code', 'inlineCode', 'math', 'inlineMath'];
+const CODE = ['code', 'inlineCode'];
 /** For a piece of code. The parser lets no text hold it either. */
 const STAND_IN = '\0';
 
@@ -12,7 +12,7 @@ const codeIn = (node: Node | Parent): Node[] =>
   CODE.includes(node.type) ? [node] : 'children' in node ? node.children.flatMap(codeIn) : [];
 
 /** All code has one of these, so most texts are parsed only once. */
-const CODE_SIGN = /`|~~~|\$\$| {4}|\t/;
+const CODE_SIGN = /`|~~~| {4}|\t/;
 
 const inMarkdown = (text: string) =>
   withMarksOutsideBold(withWholeCells(withWholeFileLinks(withDollarMath(text))));
@@ -30,7 +30,8 @@ export function withModelMarkdown(this: Processor): void {
   if (!parser) return;
   this.parser = (text, file) => {
     if (!CODE_SIGN.test(text)) return parser(inMarkdown(text), file);
-    const tree = parser(text, file);
+    // What is math is not known yet.
+    const tree = parser(text.replaceAll('$$', 'xx'), file);
     const written = text.replaceAll(STAND_IN, '\ufffd');
     const code: string[] = [];
     let words = '';
@@ -43,7 +44,7 @@ export function withModelMarkdown(this: Processor): void {
     }
     words += written.slice(end);
     const known = inMarkdown(words);
-    if (known === words) return tree;
+    if (known === words && !text.includes('$$')) return tree;
     const whole = known.replaceAll(STAND_IN, () => code.shift() ?? '');
     return parser(whole, file);
   };

@@ -43,6 +43,7 @@ test('shows each sign and the indentation of what a person typed', () => {
     '    Call first',
     'Kind regards\n---\n# 5 on the list\n> 5 people, *net, 3*4 m[^1]',
     '[^1]: see above',
+    '$$ fair, $$$ dear',
     '  Wie geht`s,\n  und was gibt`s?',
   ];
   const { container } = render(
@@ -222,6 +223,12 @@ test.each([
   ['\\(x^2\\) or $$y$$', 'x^2 or y'],
   ['So\n\\[\nz = 1\n+ w\n\\]\nholds.', 'So\nz = 1\n+ w\nholds.'],
   ['A \\[note\\].\n\n\\[a\n\nb\\]', 'A [note].\n[a\nb]'],
+  ['So\n$$z = 1 \\\\[4pt]\n+ w$$\nholds, `$$`, $$x$$.', 'So\nz = 1 \\\\[4pt]\n+ w\nholds, $$, x.'],
+  ['> $$\n> z\n> $$\n\n- $$\n  y\n  $$', '\nz\n\n\n\ny\n\n'],
+  [
+    '**$$** Bo ($$), Cy ($$)\nDi: $$\nEd: $$\n$$ fair\n$$$ dear\n\nEnjoy!',
+    '$$ Bo ($$), Cy ($$)\nDi: $$\nEd: $$\n$$ fair\n$$$ dear\nEnjoy!',
+  ],
 ])('reads the math in %j', (text, shown) => expect(draw(text).textContent).toBe(shown));
 
 test('leaves code and what a person typed as they were written', () => {

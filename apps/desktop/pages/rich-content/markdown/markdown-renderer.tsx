@@ -29,13 +29,11 @@ import { splitMarkdown } from './split-markdown';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 // A single dollar sign is money, not math, and a single tilde stands in a range such as "5~10".
-const SYNTAX: Plugins = [
-  [remarkGfm, { singleTilde: false }],
-  [remarkMath, { singleDollarTextMath: false }],
-];
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
 const REMARK_PLUGINS: Plugins = [
   withModelMarkdown,
-  ...SYNTAX,
+  ...GFM,
+  [remarkMath, { singleDollarTextMath: false }],
   withWrittenNumbers,
   withLiteralUnknownTags,
   withProductsAsText,
@@ -43,7 +41,7 @@ const REMARK_PLUGINS: Plugins = [
 ];
 const MESSAGE_REMARK_PLUGINS = {
   chat: [...REMARK_PLUGINS, withWrittenLines],
-  composer: [...SYNTAX, withTextAsTyped],
+  composer: [...GFM, withTextAsTyped],
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
