@@ -28,11 +28,12 @@ import { splitMarkdown } from './split-markdown';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
-// A single dollar sign is money, not math, and a single tilde stands in a range such as "5~10".
+// A single tilde stands in a range such as "5~10".
 const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
 const REMARK_PLUGINS: Plugins = [
   withModelMarkdown,
   ...GFM,
+  // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
   withWrittenNumbers,
   withLiteralUnknownTags,
