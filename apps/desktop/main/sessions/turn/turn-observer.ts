@@ -91,7 +91,8 @@ export class RuntimeTurnEventObserver {
   /** A provider can answer with nothing at all, and the chat would look as if it had never got the message. */
   private reportMissingAnswer(): void {
     const { context, session, turn } = this;
-    if (session.entries.at(-1)?.uuid !== turnStartOf(turn.request)) return;
+    // The engine reports the end of a failed turn after its error, which a retry may have taken away by then.
+    if (turn.lifecycle.isSettled || session.entries.at(-1)?.uuid !== turnStartOf(turn.request)) return;
     emitOstralNotice(context, session, {
       ...INTERRUPTION_NOTICE,
       message: 'The AI service sent an empty answer',

@@ -1,6 +1,7 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { sleep } from '@ostral/core/async/delay';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
@@ -196,6 +197,17 @@ test('an empty answer is said to be one, and can be retried', async () => {
   await app.manager.retryLastMessage(session.id);
   await app.settled(2);
   expect(transcriptOf(session)).toEqual(['user: Hello', 'assistant: Done.']);
+});
+
+test('a failed answer is not said to be an empty one, too, when a retry has taken the error away', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  app.model.intercept(() => apiError(400, 'invalid_request_error', 'Not today'));
+  await app.turn(session, 'Hello');
+  expect(session.entries.pop()).toMatchObject({ subtype: 'ostral_error' });
+  // The engine has yet to report that it is idle.
+  await sleep(500);
+  expect(transcriptOf(session)).toEqual(['user: Hello']);
 });
 
 test.each([
