@@ -1,7 +1,7 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { emailPresentation, messagingPresentation } from '@ostral/action-cards-core/presentation';
 import type { PageBridge } from '@ostral/contract/bridge/page-bridge';
-import { ok } from '@ostral/contract/envelope';
+import { fail, ok } from '@ostral/contract/envelope';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
@@ -707,6 +707,26 @@ test('files that are too large are named and never uploaded, and one whose commi
       description: 'Attachments exceed the total size limit (max 10 MB).',
     }),
   );
+});
+
+test('a card shows the files that it has once a change of them has failed', async () => {
+  const [kept, other] = ['menu.txt', 'map.txt'].map((filename) => ({
+    id: AttachmentId.fromUuid(crypto.randomUUID()),
+    filename,
+    mimeType: 'text/plain',
+    sizeBytes: 1,
+  }));
+  const says = (attachments: unknown[]) => ({ ...drafted, params: { message: 'Hi', attachments } });
+  const drafted = card('one');
+  const { release } = showTray(says([kept]));
+  shortcut();
+  const files = () => screen.queryAllByRole('listitem').map(({ textContent }) => textContent);
+  fireEvent.click(button('Remove menu.txt'));
+  expect(files().join()).not.toContain('menu.txt');
+  await act(() => release(fail('internal', 'No answer')));
+  // Attached in another window.
+  list(says([kept, other]));
+  expect(files().join()).toMatch(/menu\.txt.*map\.txt/);
 });
 
 test('the review queue keeps the card on show while others come and go', () => {

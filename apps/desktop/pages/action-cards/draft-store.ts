@@ -164,6 +164,7 @@ export const cardDrafts = {
   setSendResult: (cardId: string, sendResult: SendResult) => update(cardId, () => ({ sendResult })),
   setAttachments: (card: ActionCard, change: (shown: AttachmentRef[]) => AttachmentRef[]) =>
     update(card.id, (draft) => ({ attachments: change(effectiveAttachments(draft, card)) })),
+  forgetAttachments: (cardId: string) => update(cardId, () => ({ attachments: null })),
   adjustUploading: (cardId: string, step: number) =>
     update(cardId, ({ uploadingCount }) => ({ uploadingCount: Math.max(0, uploadingCount + step) })),
   /** For a card that was dismissed. The list only loses such a card, as it does at a change of workspace. */

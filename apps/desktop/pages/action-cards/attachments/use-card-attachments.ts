@@ -7,6 +7,7 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rpc } from '../../bridge-client/requests';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { invalidateResource } from '../../stores/data/data-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { useLatest } from '../../ui/use-latest';
@@ -29,7 +30,7 @@ function reportUploadFailure(error: unknown, fallback: string): void {
   appToast.error('Upload failed', { description: getUserErrorMessage(error) || fallback });
 }
 
-/** A card's files. The list changes at once, and changes back unless the card has saved the change. */
+/** A card's files. The list changes at once, and after a failure it is again what the card says. */
 export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
   const limits = manifestForKind(card.kind)?.attachments;
   const draft = useCardDraft(card.id);
@@ -39,16 +40,15 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
   const latestCard = useLatest(card);
   const { onOpenFile } = usePlatformActionsContext();
 
-  function setShown(ref: AttachmentRef, isShown: boolean): void {
+  async function change(op: 'add' | 'remove', ref: AttachmentRef): Promise<void> {
     cardDrafts.setAttachments(latestCard.current, (shown) => [
       ...shown.filter(({ id }) => id !== ref.id),
-      ...(isShown ? [ref] : []),
+      ...(op === 'add' ? [ref] : []),
     ]);
-  }
-
-  async function change(op: 'add' | 'remove', ref: AttachmentRef): Promise<void> {
-    setShown(ref, op === 'add');
-    if (!(await commit(op, ref))) setShown(ref, op !== 'add');
+    if (await commit(op, ref)) return;
+    // Only the answer may have been lost.
+    await invalidateResource('actionCards');
+    cardDrafts.forgetAttachments(card.id);
   }
 
   /** Answers why the card does not take the file. */
