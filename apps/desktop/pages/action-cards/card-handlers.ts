@@ -28,7 +28,7 @@ const UNRECORDED_TOAST_MS = 10_000;
 export interface ActionCardHandlers {
   /** Does nothing for a card that this page is sending or has sent. Settles once a sent card has left its place. */
   onSend(card: ActionCard, overrides: CardParams, withChangedFiles?: boolean): Promise<boolean>;
-  onChangeAccount(card: ActionCard, accountSlug: string, draft: CardParams): Promise<boolean>;
+  onChangeAccount(card: ActionCard, accountSlug: string): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
   onSaveTyped(card: ActionCard, typed: CardParams, over: CardParams): Promise<ActionCard | undefined>;
@@ -150,10 +150,9 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       return isSent;
     },
 
-    async onChangeAccount(card, value, draft) {
-      const change = { field: 'accountSlug', value, current: mergeCardParams(card, draft) };
-      const command = { action: 'edit', id: card.id, workspaceId, ...change } as const;
-      return Boolean(await runCardCommand(command, 'Could not switch account', card.kind));
+    async onChangeAccount({ id, kind }, value) {
+      const command = { action: 'edit', id, workspaceId, field: 'accountSlug', value } as const;
+      return Boolean(await runCardCommand(command, 'Could not switch account', kind));
     },
 
     async onCommitAttachment({ id, kind }, op, ref) {
@@ -199,7 +198,7 @@ export function bindCardHandlers(
 > {
   return {
     card,
-    onChangeAccount: (accountSlug, draft) => handlers.onChangeAccount(card, accountSlug, draft),
+    onChangeAccount: (accountSlug) => handlers.onChangeAccount(card, accountSlug),
     onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
     onSaveTyped: (typed, over) => handlers.onSaveTyped(card, typed, over),
     onDismiss: () => void handlers.onDismiss(card),

@@ -11,7 +11,7 @@ export interface ActionCardRenderProps {
   card: ActionCard;
   /** `overrides` are the user's unsent edits. */
   onSend: (overrides: CardParams, withChangedFiles?: boolean) => void;
-  onChangeAccount: (accountSlug: string, draft: CardParams) => Promise<boolean>;
+  onChangeAccount: (accountSlug: string) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
   /** `typed` holds what the stored card lacks, and `over` what stood there. Answers the card that has it, if any does. */
   onSaveTyped: (typed: CardParams, over: CardParams) => Promise<ActionCard | undefined>;

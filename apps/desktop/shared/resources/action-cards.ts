@@ -16,7 +16,7 @@ export type ActionCardCommand = { workspaceId: string; id: string } & (
     }
   | { action: 'dismiss' }
   | { action: 'cancelAwaitedReply' }
-  | { action: 'edit'; field: string; value: unknown; current: CardParams }
+  | { action: 'edit'; field: string; value: unknown }
   /** What the user has typed in the card, by field, and what stood there before. */
   | { action: 'saveTyped'; typed: CardParams; over: CardParams }
   | { action: 'commitAttachment'; op: 'add' | 'remove'; ref: AttachmentRef }

@@ -29,7 +29,6 @@ const runParamsSchema = z.discriminatedUnion('action', [
     action: z.literal('edit'),
     field: z.string().min(1),
     value: z.unknown(),
-    current: cardParams,
   }),
   command.extend({ action: z.literal('saveTyped'), typed: cardParams, over: cardParams }),
   command.extend({
@@ -117,12 +116,10 @@ export function createActionCardsResource({
           'Failed to save what was typed in the action card',
         );
       case 'edit': {
-        const edited = await service.editCard(
-          id,
-          workspaceId,
-          { field: request.field, value: request.value },
-          request.current,
-        );
+        const edited = await service.editCard(id, workspaceId, {
+          field: request.field,
+          value: request.value,
+        });
         const message = 'Failed to switch the sending account';
         if (!edited.ok && edited.error.kind !== 'backend_failed') throw new Refusal('internal', message);
         return valueOrRefusal(edited, message);

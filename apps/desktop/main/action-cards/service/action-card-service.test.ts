@@ -157,7 +157,7 @@ describe('sending', () => {
         params: { ...card.params, message },
         accountSlug: card.accountSlug,
       });
-    await cards.run(stale, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: stale.params });
+    await cards.run(stale, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
     expect(await send(stale, 'One?')).toMatchObject({
       data: { sendError: { class: 'validation_rejected' } },
     });
@@ -429,7 +429,7 @@ test('the agent changes or withdraws what the user has put on a card only after 
   const cards = await startActionCards();
   await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
-  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: card.params });
+  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
   await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' }, over: NEW_MAIL });
   await attach(cards, card);
 
@@ -509,8 +509,7 @@ describe('a parked card', () => {
 
   test('is released by a switch to a connected account, but not by a new destination', async () => {
     const { cards, card } = await park();
-    const edit = (field: string, value: unknown) =>
-      cards.run(card, { action: 'edit', field, value, current: card.params });
+    const edit = (field: string, value: unknown) => cards.run(card, { action: 'edit', field, value });
     expect(await edit('destination', NEW_MAIL.destination)).toMatchObject({
       data: { status: 'awaiting_auth' },
     });
@@ -534,7 +533,7 @@ describe('a parked card', () => {
       ['gmail-2', 'awaiting_auth'],
       ['gmail', 'pending'],
     ]) {
-      await cards.run(card, { action: 'edit', field: 'accountSlug', value, current: card.params });
+      await cards.run(card, { action: 'edit', field: 'accountSlug', value });
       expect(await cards.reread(card)).toMatchObject({
         status,
         sendError: { message: 'Error: Something went wrong' },
@@ -581,7 +580,7 @@ test('the late signature does not undo an edit made between its read and its wri
       return response;
     },
   });
-  await service.editCard(card.id, cards.workspaceId, { field: 'accountSlug', value: 'gmail-2' }, card.params);
+  await service.editCard(card.id, cards.workspaceId, { field: 'accountSlug', value: 'gmail-2' });
   await userEdit.promise;
   expect((await cards.reread(card))?.params.message).toBe('Mine');
 });
@@ -599,7 +598,7 @@ test('the session hears of a change of account, and of a dismissed card that may
   const gmail_send_message = () => Promise.reject(new Error('fetch failed'));
   await cards.connect('gmail', { tools: { gmail_send_message } }, TWO_ACCOUNTS);
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
-  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2', current: card.params });
+  await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
   await cards.run(card, { action: 'send' });
   await cards.run(card, { action: 'dismiss' });
   expect(cards.notices).toMatchObject([

@@ -207,13 +207,8 @@ export class ActionCardService {
     return toWrittenCard('commitAttachment', id, written);
   }
 
-  editCard(
-    id: ActionCardId,
-    workspaceId: WorkspaceId,
-    change: ParamChange,
-    current: CardParams,
-  ): Promise<EditedCard> {
-    return editCard(this.context, { id, workspaceId }, change, current);
+  editCard(id: ActionCardId, workspaceId: WorkspaceId, change: ParamChange): Promise<EditedCard> {
+    return editCard(this.context, { id, workspaceId }, change);
   }
 
   saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams, over: CardParams) {

@@ -159,15 +159,9 @@ function withEdit<Answer = ActionCard>(
   });
 }
 
-/** One routing change made on the card. The user's unsaved text in `draft` is saved with it. */
-export function editCard(
-  context: ServiceContext,
-  ref: CardRef,
-  change: ParamChange,
-  draft: CardParams,
-): Promise<EditedCard> {
+/** One routing change made on the card. */
+export function editCard(context: ServiceContext, ref: CardRef, change: ParamChange): Promise<EditedCard> {
   return withEdit(context, ref, async (edit) => {
-    edit.type(draft);
     const error = await edit.route(change);
     if (error) return err(error);
     const written = await edit.write('editCard');

@@ -1,4 +1,4 @@
-import type { AccountSlug, ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
 import { textOf } from '@ostral/core/json/loose-values';
 import { invalidateResource } from '../../stores/data/data-store';
@@ -19,12 +19,10 @@ function aliasOf({ kind, params }: ActionCard, accountLabel = ''): string | unde
 export function AccountSwitcher({
   host: { card, onChangeAccount },
   accountSlug,
-  draft,
   isFolded,
 }: {
   host: ActionCardRenderProps;
   accountSlug: AccountSlug;
-  draft: CardParams;
   isFolded: boolean;
 }) {
   const options = useAccountOptions(accountSlug);
@@ -33,7 +31,7 @@ export function AccountSwitcher({
   async function switchTo(to: AccountSlug): Promise<void> {
     const started: AccountSwitch = { to };
     cardDrafts.setAccountSwitch(card.id, started);
-    if (await onChangeAccount(to, draft)) await invalidateResource('actionCards');
+    if (await onChangeAccount(to)) await invalidateResource('actionCards');
     // The user may have picked yet another account meanwhile.
     if (getCardDraft(card.id).accountSwitch === started) cardDrafts.setAccountSwitch(card.id, null);
   }

@@ -28,7 +28,6 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
     <AccountSwitcher
       host={host}
       accountSlug={card.accountSlug}
-      draft={draft}
       isFolded={!email.toggles.recipientsExpanded}
     />
   );

@@ -202,7 +202,7 @@ test('a Slack reply shows its older thread, and loses thread, messages and name 
     context: { messages: [{ threadReplies: [{ body: 'at 2' }] }, { body: 'at 9' }] },
   });
 
-  await cards.run(card, { action: 'edit', field: 'destination', value: people('U1'), current: card.params });
+  await cards.run(card, { action: 'edit', field: 'destination', value: people('U1') });
   await cards.becomes(card, { presentation: { title: 'New message' }, context: { messages: [] } });
   expect((await cards.reread(card))?.params).not.toHaveProperty('threadTs');
 });
