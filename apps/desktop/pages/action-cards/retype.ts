@@ -1,21 +1,18 @@
+import { type ChangeObject, diffWordsWithSpace } from 'diff';
 import { matchPlaces } from '../markdown-editor/match-places';
 
-function countShared(one: string, other: string): number {
-  let count = 0;
-  while (count < one.length && one[count] === other[count]) count += 1;
-  return count;
-}
+const keptLength = (part?: ChangeObject<string>) =>
+  part && !part.added && !part.removed ? part.value.length : 0;
 
-const backwards = (text: string) => text.split('').reverse().join('');
-
-/** Makes the change in `revised` that turned `before` into `typed`. */
+/** Makes the change in `revised` that turned `before` into `typed`. By whole words, so that no sum is half of one and half of another. */
 export function retype(before: string, typed: string, revised: string): string {
-  const start = countShared(before, typed);
-  const kept = countShared(backwards(before.slice(start)), backwards(typed.slice(start)));
+  const [first, ...others] = diffWordsWithSpace(before, typed);
+  const start = keptLength(first);
+  const end = keptLength(others.at(-1));
   const findPlace = matchPlaces(before, revised);
   return (
     revised.slice(0, findPlace(start)) +
-    typed.slice(start, typed.length - kept) +
-    revised.slice(findPlace(before.length - kept))
+    typed.slice(start, typed.length - end) +
+    revised.slice(findPlace(before.length - end))
   );
 }

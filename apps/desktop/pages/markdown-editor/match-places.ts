@@ -10,9 +10,10 @@ export function matchPlaces(before: string, after: string): (offset: number) => 
     let from = 0;
     let to = 0;
     for (const { value, added, removed } of changes) {
-      if (!added && !removed && offset <= from + value.length) return to + Math.max(offset - from, 0);
+      const kept = removed ? 0 : value.length;
+      if (!added && offset <= from + kept) return to + Math.max(offset - from, 0);
       if (!added) from += value.length;
-      if (!removed) to += value.length;
+      to += kept;
     }
     return after.length;
   };
