@@ -1,7 +1,7 @@
 import { SSF, utils } from '@e965/xlsx';
 
 /** Of a code such as 01067 or "2026-017" the cell has only the number, and its format the rest. */
-const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /+()-])+$/;
+const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /+()-]|\[\$-[^\]]*\]|(?<=0.*)#)+$/;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 /** Without the words that it writes, and its colours and languages. */
 const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
@@ -27,29 +27,57 @@ function dateText(value: number, format: string, date1904: boolean): string {
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
 /**
- * Without decimals, which the number has itself. The library fails at some, such as "99.--", at a unit behind "General"
- * and at a blank before "%", and takes each slash for a fraction.
+ * The library takes a language for the dollar and each slash for a fraction, and fails at decimals such as those of "99.--"
+ * and "0.00##", at a unit behind "General" and at a blank before "%".
  */
 function write(value: number, format: string): string {
   const known = format
+    .replace(/\[\$-[^\]]*\]/g, '')
     .replace(/General/i, '0')
-    .replace(/(?<=[0#?])\.(?:[0#?]+|-+)/g, '')
+    .replace(/(?<=[0#?])\.(0*)[0#?-]*/g, (_written, zeros) => zeros && `.${zeros}`)
     .replace(/(?:\\?\s|"\s")%/g, '%')
     .replaceAll('/', '∕');
   return utils.format_cell({ t: 'n', v: value, z: known }).replaceAll('∕', '/').trim();
 }
 
-/** The first number in a text, in whichever language, and what stands around it. */
-const WRITTEN_NUMBER = /^(\D*)(?![\d.,]+E[+-])(\d(?:[\d.,'’\s]*\d)?)(.*)$/s;
+/** In whichever language. */
+const WRITTEN_NUMBERS = /\d(?:[\d.,'’\s]*\d)?/g;
+const decimalsOf = (digits: string) => /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0;
 
 /** Whether the digits are those of the number, or of its rounding. Those of 1500000 in "1.5M" are not. */
 function isWritten(value: number, digits: string): boolean {
-  const decimals = /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0;
+  const decimals = decimalsOf(digits);
   // Three can also be those of a thousand.
   const places = decimals === 3 ? [3, 0] : [decimals];
   const figures = Number(digits.replace(/\D/g, ''));
-  return places.some((count) => Math.abs(value * 10 ** count - figures) < 0.51);
+  return places.some((count) => Math.abs(Math.abs(value) * 10 ** count - figures) < 0.51);
 }
+
+/** The number, or its percents, and what stands around it. In "1 € = 1.08 $", it is the one with decimals. */
+function findNumber(value: number, text: string) {
+  const numbers = [...text.matchAll(WRITTEN_NUMBERS)].sort(
+    ([one], [other]) => decimalsOf(other) - decimalsOf(one),
+  );
+  for (const own of text.includes('%') ? [value * 100, value] : [value]) {
+    const found = numbers.find(([digits]) => isWritten(own, digits));
+    if (found)
+      return {
+        own,
+        before: text.slice(0, found.index),
+        after: text.slice(found.index + found[0].length),
+      };
+  }
+}
+
+/** Of many dates and times, an OpenDocument has no format that the library knows, but what they show. */
+function isShownDate(value: number, text: string, date1904: boolean): boolean {
+  if (/\d:\d\d/.test(text)) return true;
+  const year = SSF.parse_date_code(value, { date1904 })?.y % 100;
+  const hasYear = text.match(/\d+/g)?.some((digits) => Number(digits) % 100 === year);
+  return Boolean(hasYear) && value >= FIRST_DAY && !findNumber(value, text);
+}
+
+const wordsOf = (text: string) => text.replace(/[\s\d()-]/g, '');
 
 /**
  * What a cell with a number says: the number to its last digit, in the words, currency or unit that only its format
@@ -58,16 +86,16 @@ function isWritten(value: number, digits: string): boolean {
 export function numberText(value: number, format: string, date1904 = false, shown?: string): string {
   if (SSF.is_date(format)) return dateText(value, format, date1904);
   const text = shown?.trim() ?? write(value, format);
-  if (Number.isInteger(value) && CODE_FORMAT.test(format)) return text;
-  const hasWords = /[\p{L}\p{Sc}%]/u.test(text);
+  if (format === '@' && isShownDate(value, text, date1904)) return dateText(value, 'h:mm', date1904);
+  if (CODE_FORMAT.test(format) && text.replace(/\D/g, '').includes(String(value))) return text;
+  const hasWords = /[\p{L}\p{Sc}\p{Sm}%‰°]/u.test(text) && !/\dE[+-]/.test(text);
   // Accountants write a dash for zero.
   if (hasWords && !/[\d-]/.test(text)) return text;
-  const [, before = '', digits, after = ''] = WRITTEN_NUMBER.exec(text) ?? [];
-  const own = [...(text.includes('%') ? [value * 100] : []), value].find(
-    (number) => hasWords && digits && isWritten(Math.abs(number), digits),
-  );
-  if (own === undefined) return String(exact(value));
+  const found = findNumber(value, text);
+  if (!found || !hasWords) return String(exact(value));
+  const { own, before, after } = found;
   // Some only colour what is negative. Of "42 CR" and "42 DR", the word says it.
-  const hidesMinus = value < 0 && write(value, format) === write(-value, format);
+  const hidesMinus =
+    value < 0 && !/[(-]/.test(before) && wordsOf(write(value, format)) === wordsOf(write(-value, format));
   return (hidesMinus ? '-' : '') + before + exact(Math.abs(own)) + after;
 }

@@ -59,20 +59,26 @@ test('a tick that a font makes of a letter is a tick, and a picture in a cell no
   ).toContain('| ✓ | ü | (picture or linked data) |');
 });
 
-test('an OpenDocument shows units in any language, no thousands as units, minus hours as such, and says that it hides something', () => {
+test('an OpenDocument shows units and dates in any language, no thousands as units, minus hours as such, and says that it hides something', () => {
   const sheet = amounts([
     [1, '[h]:mm', '-0:18'],
     [800, '0.0"k"', '0.8k'],
     [5, '0" days"', '5 days'],
     [-1234.567, '0.00', '-1.234,57 €'],
     [0.195, '0', '20 %'],
+    [-0.05, '0', '-5 %'],
+    [1500, '0"k"', '2k'],
+    [46023, '@', '01.01.26'],
+    [0.5, '@', '12:00'],
   ]);
   const markdown = changed(sheet, 'ods', [
     ['content.xml', '<table:table-row', '<table:table-row table:visibility="filter"'],
     ['content.xml', '"float" office:value="1"', '"time" office:time-value="-PT00H18M00S"'],
   ]);
   expect(markdown).toMatch(/^Left out here: what is hidden\./);
-  expect(markdown).toContain('| -00:18:00 | 800 | 5 days | -1234.567 € | 19.5 % |');
+  expect(markdown).toContain(
+    '| -00:18:00 | 800 | 5 days | -1234.567 € | 19.5 % | -5 % | 1500 | 2026-01-01 | 12:00:00 |',
+  );
 });
 
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
