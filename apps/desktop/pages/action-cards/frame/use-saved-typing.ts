@@ -9,8 +9,8 @@ import type { ActionCardRenderProps } from '../render-props';
 const SAVE_INTERVAL_MS = 1000;
 
 /**
- * What the user types is saved in the card from the first key on, so that it outlives the page. Were it saved at a pause,
- * the agent could revise the card before that, and what it had just told the user would be undone by their next words.
+ * What the user types is saved in the card from the first key on, so that it outlives the page, and the agent reads it
+ * before it changes the card.
  */
 export function useSavedTyping({ card, onSaveTyped }: ActionCardRenderProps, draft: CardParams): void {
   const { id, params } = card;
