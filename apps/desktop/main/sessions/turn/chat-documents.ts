@@ -1,4 +1,5 @@
-import { readdir, stat } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { access, readdir, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import {
@@ -28,7 +29,7 @@ const DOCUMENT_EXTENSIONS = new Set([
   'htm',
   'txt',
 ]);
-/** Some tens of milliseconds. */
+/** Below a second. */
 const MAX_ENTRIES = 10_000;
 const MAX_NAMED_PATHS = 200;
 
@@ -70,7 +71,16 @@ export interface Place {
   folder: string;
   /** With the folders in it. Beside a single file lies what may be another's business. */
   isWhole: boolean;
+  /** One that the chat knows, of any kind. */
+  file?: string;
 }
+
+/** A command also names programs, in folders where it can change nothing. */
+const isWritable = (folder: string) =>
+  access(folder, constants.W_OK).then(
+    () => true,
+    () => false,
+  );
 
 /** Where a chat works: its folder, those that it names with their whole path, and beside the files that it knows. */
 export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
@@ -80,14 +90,14 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
     for (const block of blocksOf(entry))
       if (block.type === 'tool_use') for (const path of pathsIn(block.input)) named.add(path);
   const places = folders.map((folder): Place => ({ folder, isWhole: true }));
-  const paths = [...listKnownFiles(session).files.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)];
-  for (const path of paths) {
+  const known = listKnownFiles(session).files;
+  for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
     if (isForeignPath(path, folders) || isOutOfReach(path)) continue;
-    const found = await stat(path).catch(() => undefined);
-    if (found)
-      places.push(
-        found.isDirectory() ? { folder: path, isWhole: true } : { folder: dirname(path), isWhole: false },
-      );
+    const isWhole = (await stat(path).catch(() => undefined))?.isDirectory();
+    if (isWhole === undefined) continue;
+    const folder = isWhole ? path : dirname(path);
+    if (await isWritable(folder))
+      places.push({ folder, isWhole, file: !isWhole && known.has(path) ? path : undefined });
   }
   return places;
 }
@@ -100,6 +110,8 @@ export interface FoundFile {
   id: number;
   /** A copy of what only a cloud holds would fetch it whole. A small file can lie in its folder's own records. */
   isHere: boolean;
+  /** In a program for documents, where the user may be at work on it. */
+  isOpen?: boolean;
 }
 
 export async function lookAt(path: string): Promise<FoundFile | undefined> {
@@ -112,25 +124,40 @@ export async function lookAt(path: string): Promise<FoundFile | undefined> {
 /** These hold far more than a chat works with. */
 const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
+/**
+ * While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "List.xlsx", "~$List.xlsx". LibreOffice
+ * calls it ".~lock.List.xlsx#".
+ */
+function listOpen(names: readonly string[]): (name: string) => boolean {
+  const open = new Set(names.flatMap((name) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []));
+  return (name) => open.has(name) || open.has(name.slice(2));
+}
+
 /** The documents in the places, each once. One by one: a disk that does not answer holds a thread for each look. */
 export async function findDocuments(places: readonly Place[]): Promise<FoundFile[]> {
   const queue = [...places];
   const seen = new Map<string, boolean>();
   const documents = new Map<string, FoundFile>();
-  let entries = 0;
+  for (const { file } of places) {
+    const document = file && !documents.has(file) ? await lookAt(file) : undefined;
+    if (document) documents.set(document.path, document);
+  }
+  let count = 0;
   for (const { folder, isWhole } of queue) {
     if (seen.get(folder) || (seen.has(folder) && !isWhole)) continue;
     const isDeep = isWhole && !holdsAll(folder);
     seen.set(folder, isWhole);
-    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-      entries += 1;
-      if (entries > MAX_ENTRIES) return [...documents.values()];
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const isOpen = listOpen(entries.map(({ name }) => name));
+    for (const entry of entries) {
+      count += 1;
+      if (count > MAX_ENTRIES) return [...documents.values()];
       const path = join(folder, entry.name);
       if (entry.isDirectory()) {
         if (isDeep && !/^\.|^node_modules$/.test(entry.name)) queue.push({ folder: path, isWhole });
-      } else if (isDocument(entry.name) && !documents.has(path)) {
-        const document = await lookAt(path);
-        if (document) documents.set(path, document);
+      } else if (isDocument(entry.name)) {
+        const document = documents.get(path) ?? (await lookAt(path));
+        if (document) documents.set(path, { ...document, isOpen: isOpen(entry.name) });
       }
     }
   }

@@ -18,6 +18,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
+import { dropAgent } from './drop-agent';
 import { formerVersionsFolder, guardFiles } from './former-versions';
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
@@ -260,6 +261,32 @@ test('what the user saves while a command is at work on the same document is kep
   await app.turn(session, 'Add the tables');
   const results = app.model.turns.flatMap((turn) => lastToolResults(turn));
   expect(copyIn(results.findLast((result) => result.includes('kept as')))).toBe('Ada,comes at 8');
+});
+
+test('of what only the agent has written it hears nothing, unless the user has it open, and another agent of the chat knows', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Report', workingDirectory: folder });
+  const run = async (...replies: (Reply | Responder)[]) => {
+    await fileClockPasses();
+    app.model.script(...replies, 'Done.');
+    await app.turn(session, 'Go on');
+    return lastToolResults(app.model.turns.at(-1)!).join();
+  };
+  // As long as it takes to make a PDF of it, too.
+  const build = (seconds: number) =>
+    toolUse('Bash', { command: `echo "Draft $RANDOM" > "My report.docx"; sleep ${seconds}` });
+  expect(await run(build(3), build(0))).not.toContain('kept as');
+  dropAgent(session);
+  expect(await run(build(0))).not.toContain('kept as');
+
+  const saveMeanwhile = () => {
+    setTimeout(() => writeFileSync(join(folder, 'My report.docx'), 'Corrected'), 300);
+    return toolUse('Bash', { command: 'sleep 0.6' });
+  };
+  writeFileSync(join(folder, '~$ report.docx'), 'Ada');
+  const [, copy = ''] = /kept as "(.+?)"/.exec(await run(saveMeanwhile, build(0))) ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('Corrected');
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {

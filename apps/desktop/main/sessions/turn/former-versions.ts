@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rm, rmdir, stat } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, rmdir, stat, statfs } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
@@ -14,16 +15,20 @@ import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { type FoundFile, findDocuments, findPlaces, lookAt, type Place } from './chat-documents';
-import { listKnownFiles } from './known-files';
+import { fileOfCall, ownFolderOf } from './known-files';
 
 /** Of all versions of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
 const MAX_VERSIONS = 50;
 /** Of all documents as they are, the latest first. */
 const MAX_TOTAL_BYTES = 500 * 1024 * 1024;
+/** Nor may they fill a disk that is nearly full. */
+const MAX_SHARE_OF_FREE_BYTES = 0.1;
 /** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 5000;
 const LOOK_EVERY_MS = 1000;
+/** While a command goes on for hours, in a large folder. */
+const MAX_SHARE_OF_TIME = 0.02;
 /** A command such as "git checkout" can change hundreds. */
 const MAX_NOTE_CHARS = 4000;
 
@@ -90,7 +95,11 @@ async function keepVersion(session: SessionInstance, file: FoundFile): Promise<s
   }
 }
 
-/** What somebody else than the agent has saved. */
+async function findRoom(session: SessionInstance): Promise<number> {
+  const disk = await statfs(ownFolderOf(session)).catch(() => undefined);
+  return Math.min(MAX_TOTAL_BYTES, disk ? disk.bavail * disk.bsize * MAX_SHARE_OF_FREE_BYTES : 0);
+}
+
 interface KeptVersion extends FoundFile {
   copy: string;
 }
@@ -103,15 +112,19 @@ const versionsOf = (files: readonly FoundFile[]) =>
   new Map(files.map((file) => [file.path, versionOf(file)]));
 
 /** Nothing is lost of a text to which something was added, such as the log of a server that the agent has started. */
-async function isContinued({ path, copy }: KeptVersion): Promise<boolean> {
+async function isContinued({ path, copy, bytes }: KeptVersion): Promise<boolean> {
+  if (((await lookAt(path))?.bytes ?? 0) < bytes) return false;
   const [now, before] = await Promise.all([path, copy].map((file) => readFile(file).catch(() => undefined)));
   return now !== undefined && before !== undefined && now.subarray(0, before.length).equals(before);
 }
 
 /** Another tool than the shell says which file it reads or writes, so the agent knows. */
-function isNamedBy({ tool_name, tool_input }: ToolCall, path: string): boolean {
+function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall, path: string): boolean {
   const name = JSON.stringify(basename(path)).slice(1, -1);
-  return tool_name !== 'Bash' && JSON.stringify(tool_input).includes(name);
+  const isNamed =
+    JSON.stringify(tool_input).includes(name) ||
+    fileOfCall(session, tool_name, fieldsOf(tool_input)) === path;
+  return tool_name !== 'Bash' && isNamed;
 }
 
 /**
@@ -119,53 +132,64 @@ function isNamedBy({ tool_name, tool_input }: ToolCall, path: string): boolean {
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  /** By version. What only the agent has written is not among them. */
   const kept = new Map<string, KeptVersion>();
-  /** The files of which a version was ever kept. */
+  /** The documents in which somebody else has had a hand: what a call finds, and no call before it has left. */
   const others = new Set<string>();
-  /** By path, the versions of the latest look, and those that the latest call has left. */
+  /** Of all others, by path, the version that the latest call has left. */
+  const own = new Map<string, string>();
+  /** By path, the versions of the latest look. */
   let seen = new Map<string, string>();
-  let left = new Map<string, string>();
   let places: readonly Place[] = [];
+  /** The calls before which the documents were looked at. */
+  const atWork = new Set<string>();
   let isWatching = false;
   const oneByOne = createLimit(1);
   const inTurn = <Answer>(look: () => Promise<Answer>) => oneByOne(() => askDisk(session, look, PATIENCE_MS));
 
+  const isOwn = (file: FoundFile) => own.get(file.path) === versionOf(file);
+
+  function addOthers(files: readonly FoundFile[]): void {
+    for (const { path } of files) {
+      others.add(path);
+      own.delete(path);
+    }
+  }
+
+  /** What the call has left of documents that only the agent has written. */
+  async function addOwn(files: readonly FoundFile[]): Promise<void> {
+    for (const file of files) {
+      if (others.has(file.path)) continue;
+      const version = versionOf(file);
+      own.set(file.path, version);
+      const copy = kept.get(version)?.copy;
+      kept.delete(version);
+      if (copy) await dropVersion(copy);
+    }
+  }
+
+  /** The latest first. */
   async function findFiles(): Promise<FoundFile[]> {
     const files = await findDocuments(places);
-    const found = new Set(files.map(({ path }) => path));
-    for (const path of listKnownFiles(session).files.keys()) {
-      const file = found.has(path) ? undefined : await lookAt(path);
-      if (file) files.push(file);
-    }
+    addOthers(files.filter(({ isOpen }) => isOpen));
     return files.sort((one, other) => other.changedAt - one.changedAt);
   }
 
-  async function keepAll(isWanted: (file: FoundFile) => boolean): Promise<void> {
-    const files = await findFiles();
-    let bytes = 0;
+  async function keepAll(files: readonly FoundFile[]): Promise<void> {
+    let room = await findRoom(session);
     for (const file of files) {
       const version = versionOf(file);
-      const isOwn = left.get(file.path) === version && !others.has(file.path);
-      if (isOwn || !file.isHere || file.bytes > MAX_BYTES || bytes + file.bytes > MAX_TOTAL_BYTES) continue;
-      bytes += file.bytes;
-      if (kept.has(version) || !isWanted(file)) continue;
-      const copy = await keepVersion(session, file);
-      if (!copy) continue;
-      kept.set(version, { ...file, copy });
-      others.add(file.path);
+      if (isOwn(file) || !file.isHere || file.bytes > Math.min(MAX_BYTES, room)) continue;
+      room -= file.bytes;
+      const copy = kept.has(version) ? undefined : await keepVersion(session, file);
+      if (copy) kept.set(version, { ...file, copy });
     }
-    seen = versionsOf(files);
   }
 
-  /** Answers by path where the file is as it last was before. Of what only the user has changed, there is no need to. */
-  async function findChanges(): Promise<Map<string, string | undefined>> {
-    const files = await findFiles();
+  /** Answers by path where the file is as it last was before. */
+  async function findChanges(files: readonly FoundFile[]): Promise<Map<string, string>> {
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
-    const changes = new Map<string, string | undefined>();
+    const changes = new Map<string, string>();
     const now = versionsOf(files);
-    for (const [path, version] of now)
-      if ((left.get(path) ?? version) !== version && kept.has(version)) changes.set(path, undefined);
     for (const [version, former] of kept) {
       if (now.get(former.path) === version || (await isThere(former))) continue;
       kept.delete(version);
@@ -174,13 +198,12 @@ export function guardFiles(session: SessionInstance): FileGuard {
       if (movedTo || (await isContinued(former))) await dropVersion(former.copy);
       else changes.set(former.path, former.copy);
     }
-    left = now;
     return changes;
   }
 
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(): Promise<void> {
-    await findChanges();
+    await findChanges(await findFiles());
     for (const { copy } of kept.values()) await dropVersion(copy);
     kept.clear();
   }
@@ -190,17 +213,25 @@ export function guardFiles(session: SessionInstance): FileGuard {
     if (isWatching) return;
     isWatching = true;
     try {
-      let pauseMs = LOOK_EVERY_MS;
+      let nextLookAt = 0;
       while (isSessionActive(session) || session.backgroundTasks.length > 0) {
-        await sleep(pauseMs);
+        await sleep(LOOK_EVERY_MS);
         const startedAt = performance.now();
-        // A script may still be writing what has not lain there since the look before.
-        await inTurn(() => keepAll((file) => seen.get(file.path) === versionOf(file)));
-        pauseMs = Math.max(LOOK_EVERY_MS, 20 * (performance.now() - startedAt));
+        // The agent may wait for its user for hours.
+        if (startedAt < nextLookAt || (atWork.size === 0 && session.backgroundTasks.length === 0)) continue;
+        await inTurn(async () => {
+          const files = await findFiles();
+          // A script may still be writing what has not lain there since the look before.
+          await keepAll(files.filter((file) => seen.get(file.path) === versionOf(file)));
+          seen = versionsOf(files);
+        });
+        const endedAt = performance.now();
+        nextLookAt = endedAt + (endedAt - startedAt) / MAX_SHARE_OF_TIME;
       }
     } finally {
       isWatching = false;
     }
+    atWork.clear();
     await inTurn(dropCopies);
   }
 
@@ -208,18 +239,35 @@ export function guardFiles(session: SessionInstance): FileGuard {
     async beforeCall(call) {
       await inTurn(async () => {
         places = await findPlaces(session, call);
-        await keepAll(() => true);
+        const files = await findFiles();
+        addOthers(files.filter((file) => !isOwn(file)));
+        atWork.add(call.tool_use_id);
+        await keepAll(files);
+        seen = versionsOf(files);
       });
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
-      const changes = [...((await inTurn(findChanges)) ?? [])].filter(([path]) => !isNamedBy(call, path));
+      const found = await inTurn(async () => {
+        const files = await findFiles();
+        const changes = await findChanges(files);
+        if (atWork.delete(call.tool_use_id)) await addOwn(files);
+        return changes;
+      });
+      const changes = [...(found ?? [])].filter(([path]) => !isNamedBy(session, call, path));
       if (changes.length === 0) return undefined;
-      const notes = changes.map(([path, copy]) =>
-        copy ? `${quoteName(path)} was kept as ${quoteName(copy)}` : quoteName(path),
-      );
-      const text = `Since your call before this one, files have changed, or went, on which the user has worked: ${notes.join('; ')}. Read what you did not change yourself before you rely on it. Where this call has built one anew, or put another in its place, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot.`;
+      const notes = changes.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
+      const text = `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${notes.join('; ')}. Where your command has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
       return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };
+}
+
+const guards = new WeakMap<SessionInstance, FileGuard>();
+
+/** It outlives the agents of the chat, and knows what they have written. */
+export function fileGuardOf(session: SessionInstance): FileGuard {
+  const guard = guards.get(session) ?? guardFiles(session);
+  guards.set(session, guard);
+  return guard;
 }

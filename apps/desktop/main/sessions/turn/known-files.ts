@@ -40,20 +40,22 @@ interface KnownFiles {
   lastCallAt: number;
 }
 
+/** The file that the call reads, writes or hands over by its name. */
+export function fileOfCall(session: SessionInstance, name: string, input: ToolUseBlock['input']): string {
+  if (TABLE_TOOLS.has(name))
+    return findCollection(session.workspace.rootPath, textOf(input.collection))?.file ?? '';
+  const result = parseWorkResultToolCall(name, input);
+  if (result)
+    return result.variant === 'link'
+      ? ''
+      : (result.originalPath ?? expandPath(result.filePath, ownFolderOf(session)));
+  const path = FILE_TOOLS.has(name) ? textOf(input.file_path) || textOf(input.notebook_path) : '';
+  return expandPath(path, engineFolderOf(session));
+}
+
 export function listKnownFiles(session: SessionInstance): KnownFiles {
   const sessionPath = ownFolderOf(session);
   const engineCwd = engineFolderOf(session);
-  const pathOf = ({ name, input }: ToolUseBlock): string => {
-    if (TABLE_TOOLS.has(name))
-      return findCollection(session.workspace.rootPath, textOf(input.collection))?.file ?? '';
-    const result = parseWorkResultToolCall(name, input);
-    if (result)
-      return result.variant === 'link'
-        ? ''
-        : (result.originalPath ?? expandPath(result.filePath, sessionPath));
-    const path = FILE_TOOLS.has(name) ? textOf(input.file_path) || textOf(input.notebook_path) : '';
-    return expandPath(path, engineCwd);
-  };
 
   /** The rows of a chat that was moved, or restored from a backup, name its former folder until it has its first answer. */
   const inOwnFolder = (path: string): string => {
@@ -84,7 +86,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
         for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
           if (!isForeignPath(path, [engineCwd])) handOver(path);
       if (block.type === 'tool_use') {
-        const path = pathOf(block);
+        const path = fileOfCall(session, block.name, block.input);
         called.set(block.id, path);
         if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
       }

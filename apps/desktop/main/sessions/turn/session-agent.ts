@@ -31,7 +31,7 @@ import { returnAnswers } from '../prompts/return-answers';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
-import { guardFiles } from './former-versions';
+import { fileGuardOf } from './former-versions';
 
 interface AgentRequest {
   forceCredentialRefresh: boolean;
@@ -105,7 +105,7 @@ function buildAgentInput(
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     refuseToolCall: (toolName) => refuseToolCall(session, toolName, services.localMcp),
-    fileGuard: guardFiles(session),
+    fileGuard: fileGuardOf(session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),

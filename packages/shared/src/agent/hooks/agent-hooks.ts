@@ -12,6 +12,9 @@ import { KnownFiles } from './known-files';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
+/** The others write into none of the user's documents. Some last as long as the user works on one. */
+const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!save_to_crm$)|chrome-browser__).+)$`;
+
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
   getContext: () => PreToolUseContext,
@@ -58,15 +61,15 @@ export function buildAgentHooks(
   const everyCall = [{ hooks: [hook] }];
   return {
     // Apart, since a call goes ahead when a hook fails: that must not cost the refusals.
-    PreToolUse: [...everyCall, { hooks: [keepFiles] }],
+    PreToolUse: [...everyCall, { matcher: WRITING_TOOLS, hooks: [keepFiles] }],
     // The engine's own tools limit their output themselves. Long pages of the managed browser are left to the engine, which
     // saves them: a summary would cost money at each click, and the agent would copy ids of elements from it.
     PostToolUse: [
       { matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] },
       { matcher: KnownFiles.matcher, hooks: [noteFile] },
-      { hooks: [tellOfLosses] },
+      { matcher: WRITING_TOOLS, hooks: [tellOfLosses] },
     ],
-    PostToolUseFailure: [{ hooks: [tellOfLosses] }],
+    PostToolUseFailure: [{ matcher: WRITING_TOOLS, hooks: [tellOfLosses] }],
     PostToolBatch: everyCall,
     SubagentStart: everyCall,
     SubagentStop: everyCall,
