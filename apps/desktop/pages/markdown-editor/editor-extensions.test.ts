@@ -42,10 +42,10 @@ test('an edit leaves the other blocks as they were written', () => {
 
 test('pasted lines stay lines and text, and a blank one parts paragraphs', () => {
   const editor = load('');
-  editor.view.pasteText('- [ ] a\r\n    - b\r\n \r\n\r\n3. May\r\n1. June');
+  editor.view.pasteText('- [ ] a\r\n    - b\r\n \r\n\r\n3. May\r\n1. June\r\n*Name\r\n*Town');
   const saved = new MarkdownExporter('').export(editor);
-  expect(saved).toBe('\\- [ ] a  \n    - b\n\n3\\. May  \n1\\. June');
-  expect(load(saved).getHTML()).toBe('<p>- [ ] a<br>    - b</p><p>3. May<br>1. June</p>');
+  expect(saved).toBe('\\- [ ] a  \n    - b\n\n3\\. May  \n1\\. June  \n\\*Name  \n\\*Town');
+  expect(load(saved).getHTML()).toBe('<p>- [ ] a<br>    - b</p><p>3. May<br>1. June<br>*Name<br>*Town</p>');
 });
 
 function type(editor: Editor, text: string): void {
@@ -66,12 +66,14 @@ test('a typed 1 begins a list, and a date stays text', () => {
 });
 
 test('a product keeps its signs, typed or pasted', () => {
-  const product = 'Fees: 240 * 1.5 * 3 *net, 3*4 m and *nothing* else';
+  const product = 'Fees: 240 * 1.5 * 3 *net, 3*4 m and *nothing* else. Geht`s, gibt`s?';
   const [typed, pasted] = [load(''), load('')];
   type(typed, product);
   pasted.view.pasteText(product);
   for (const editor of [typed, pasted]) {
-    expect(new MarkdownExporter('').export(editor)).toBe(product.replace('*net, 3*', '\\*net, 3\\*'));
+    expect(new MarkdownExporter('').export(editor)).toBe(
+      product.replace('*net, 3*', '\\*net, 3\\*').replaceAll('`', '\\`'),
+    );
     expect(editor.getHTML()).toContain('<em>nothing</em>');
   }
 });

@@ -5,12 +5,19 @@ type Handler<Props> = (props: Props) => void | null;
 
 /** A star behind a figure is a times sign or a footnote's, as in "*net, 3*4 m". */
 const FIGURE_WITH_STAR = /\d\*$/;
+/** As in "Wie geht`s? Gibt`s was?" */
+const APOSTROPHE = /^[\p{sc=Latin}\d]`/u;
+/** Nor does a mark reach into the next line, as in "*Name" above "*Street". The library writes U+FFFC for a line's end. */
+const LOOSE = /^\s|\s$|[\n\uFFFC]/;
 
 function whereTight<Props extends { match: RegExpMatchArray }>(handler: Handler<Props>): Handler<Props> {
   return (props) => {
-    const [written, ...parts] = props.match;
-    const isLoose = /^\s|\s$/.test(parts.at(-1) ?? '');
-    return isLoose || FIGURE_WITH_STAR.test(written) ? undefined : handler(props);
+    const { 0: written, index = 0, input = '' } = props.match;
+    const isText =
+      LOOSE.test(props.match.at(-1) ?? '') ||
+      FIGURE_WITH_STAR.test(written) ||
+      APOSTROPHE.test(input.slice(Math.max(index - 1, 0)));
+    return isText ? undefined : handler(props);
   };
 }
 
