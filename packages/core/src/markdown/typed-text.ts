@@ -15,16 +15,16 @@ const sourceOf = ({ position }: Node, source: string) =>
 
 const MARKS = ['emphasis', 'strong', 'delete', 'inlineCode'];
 
-/** Signs within a word are its own, as in "3*4*5 m" and "Wie geht`s, was gibt`s?". */
-function showSignsInWords(parent: Parent, source: string): void {
+/** Signs within a word are its own, as in "3*4*5 m" and "Wie geht`s, was gibt`s?", and so are those in different lines. */
+function showOwnSigns(parent: Parent, source: string): void {
   parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showSignsInWords(node, source);
+    if ('children' in node) showOwnSigns(node, source);
     const { position } = node;
     if (!position || !MARKS.includes(node.type)) return node;
     const { start, end } = position;
     const beside = source.charAt(Number(start.offset) - 1) + source.charAt(Number(end.offset));
     const value = sourceOf(node, source).replace(/\n[ \t]+/g, '\n');
-    return /[a-z\d]/i.test(beside) ? { type: 'text', value, position } : node;
+    return /[a-z\d]/i.test(beside) || value.includes('\n') ? { type: 'text', value, position } : node;
   });
 }
 
@@ -52,7 +52,7 @@ export function withTextAsTyped(this: { data: () => object }) {
   const settings: { micromarkExtensions?: object[] } = this.data();
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
   return (tree: Root, file: { toString(): string }) => {
-    showSignsInWords(tree, String(file));
+    showOwnSigns(tree, String(file));
     tree.children = tree.children.map((node) =>
       node.type === 'paragraph' ? { ...node, children: withIndentation(node, String(file)) } : node,
     );

@@ -45,6 +45,7 @@ test('shows each sign and the indentation of what a person typed', () => {
     '[^1]: see above',
     '$$ fair, $$$ dear',
     '  Wie geht`s,\n  und was gibt`s?',
+    '  return *p;\n  /* done */',
   ];
   const { container } = render(
     <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,
