@@ -15,7 +15,7 @@ import { BUG_REPORT_PENDING_FILENAME } from './pending-upload';
 async function setUp(interfere: (path: string) => Response | undefined) {
   const account = await startSignedInAccount();
   const sessionDir = tempDir();
-  writeFiles(sessionDir, { 'data/table.csv': 'a,b', '.hidden': 'x', '.former-versions/a/b.txt': 'x' });
+  writeFiles(sessionDir, { 'data/table.csv': 'a,b', '.hidden': 'x' });
   symlinkSync(import.meta.filename, join(sessionDir, 'link'));
   const steps: string[] = [];
   const backendFetch: BackendFetch = async (path, init) => {

@@ -1,17 +1,13 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { FORMER_VERSIONS_FOLDER } from '@ostral/shared/sessions/session-paths';
 import { Zip, ZipDeflate } from 'fflate';
 import { BUG_REPORT_PENDING_FILENAME } from './pending-upload';
-
-/** The former versions are of the user's own files, which they have not given to the chat. */
-const LEFT_OUT = new Set([BUG_REPORT_PENDING_FILENAME, FORMER_VERSIONS_FOLDER]);
 
 /** Regular files only: a link could lead out of the session's folder. */
 async function* readableFiles(dir: string, prefix = ''): AsyncGenerator<[name: string, bytes: Uint8Array]> {
   for (const entry of await readdir(dir, { withFileTypes: true }).catch(() => [])) {
-    if (LEFT_OUT.has(entry.name)) continue;
+    if (entry.name === BUG_REPORT_PENDING_FILENAME) continue;
     const path = join(dir, entry.name);
     if (entry.isDirectory()) yield* readableFiles(path, `${prefix}${entry.name}/`);
     const bytes = entry.isFile() ? await readFile(path).catch(() => undefined) : undefined;

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { SESSION_FILE_REF_PREFIXES } from '@ostral/core/transcript/session-file-ref';
 import { getWorkspaceSessionsPath } from '../workspaces/workspace-paths';
 import { sanitizeSessionId } from './session-id';
@@ -22,6 +22,11 @@ export function getSessionPath(workspaceRootPath: string, sessionId: string): st
   return join(getWorkspaceSessionsPath(workspaceRootPath), name);
 }
 
+/** Not in the session's folder, where the agent works: a search or a script there would take a copy for the file as it is. */
+export function getFormerVersionsPath(workspaceRootPath: string, sessionId: string): string {
+  return join(workspaceRootPath, 'former-versions', basename(getSessionPath(workspaceRootPath, sessionId)));
+}
+
 /** Creates what is missing of the session folder and its file folders. */
 export function ensureSessionDir(workspaceRootPath: string, sessionId: string): string {
   const sessionDir = getSessionPath(workspaceRootPath, sessionId);
@@ -37,7 +42,4 @@ export const ostralSidecarPath = inSession(OSTRAL_SIDECAR_FILENAME);
 export const getLegacySessionFilePath = inSession(LEGACY_SESSION_JSONL_FILENAME);
 export const getSessionPlansPath = inSession('plans');
 export const getSessionDataPath = inSession('data');
-/** Hidden, so that neither a search nor a script takes a copy in it for the file as it is. */
-export const FORMER_VERSIONS_FOLDER = '.former-versions';
-export const getFormerVersionsPath = inSession(FORMER_VERSIONS_FOLDER);
 export const getSessionDownloadsPath = inSession('downloads');

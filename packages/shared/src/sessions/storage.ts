@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import { pickDefined } from '@ostral/core/records/pick';
@@ -13,6 +13,7 @@ import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch'
 import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
 import {
+  getFormerVersionsPath,
   getSessionPath,
   LEGACY_SESSION_JSONL_FILENAME,
   LEGACY_SESSION_RECORD_FILENAME,
@@ -141,6 +142,10 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
+    const versions = getFormerVersionsPath(workspaceRootPath, sessionId);
+    await rm(versions, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+      sessionLog.warn(`Could not delete ${versions}:`, error),
+    );
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);

@@ -1,4 +1,5 @@
 import {
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -12,11 +13,12 @@ import { dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
-import { startSessionManager } from '../session-manager.fixture';
+import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { dropAgent } from './drop-agent';
 import { formerVersionsFolder, guardFiles } from './former-versions';
@@ -287,6 +289,28 @@ test('of what only the agent has written it hears nothing, unless the user has i
   writeFileSync(join(folder, '~$ report.docx'), 'Ada');
   const [, copy = ''] = /kept as "(.+?)"/.exec(await run(saveMeanwhile, build(0))) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('Corrected');
+});
+
+test('a search in the folder of a chat finds no copy, and the agent hears after a stop what its command has written over', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Prices' });
+  const prices = join(getSessionPath(session.workspace.rootPath, session.id), 'Prices.csv');
+  writeFileSync(prices, 'pen,2');
+  const find = toolUse('Bash', { command: 'find . -name "*Prices.csv"' });
+  const command = 'echo "pen,3" > Prices.csv; sleep 30';
+  app.model.script(find, toolUse('Bash', { command }));
+  await app.manager.sendMessage(session.id, 'Raise the prices');
+  await eventually(() => expect(readFileSync(prices, 'utf8')).toContain('pen,3'));
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/^\.\/Prices\.csv\s+</);
+  await app.manager.cancelProcessing(session.id);
+  await sleep(1500);
+
+  app.model.script(find, 'Done.');
+  await app.turn(session, 'What were they before?');
+  const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('pen,2');
+  await app.manager.deleteSession(session.id);
+  expect(existsSync(copy)).toBe(false);
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {

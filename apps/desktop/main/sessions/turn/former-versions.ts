@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rm, rmdir, stat, statfs } from 'node:fs/promises';
+import { access, copyFile, mkdir, readdir, readFile, rm, rmdir, stat, statfs } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { truncateContextContent } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
@@ -38,17 +38,6 @@ export function formerVersionsFolder({ workspace, id }: SessionInstance, path: s
   return join(getFormerVersionsPath(workspace.rootPath, id), place);
 }
 
-/** Answers whether there was none. Its parent is not made: the chat may have been deleted meanwhile. */
-async function makeFolder(folder: string): Promise<boolean> {
-  try {
-    await mkdir(folder);
-    return true;
-  } catch (error) {
-    if (getErrorCode(error) === 'EEXIST') return false;
-    throw error;
-  }
-}
-
 async function dropVersion(copy: string): Promise<void> {
   try {
     await rm(copy, { recursive: true, force: true });
@@ -82,8 +71,9 @@ async function keepVersion(session: SessionInstance, file: FoundFile): Promise<s
   const copy = join(versions, version);
   try {
     if ((await lookAt(copy))?.bytes === bytes) return copy;
-    await makeFolder(dirname(versions));
-    const isFirst = await makeFolder(versions);
+    // The chat may have been deleted meanwhile.
+    await access(ownFolderOf(session));
+    const isFirst = (await mkdir(versions, { recursive: true })) !== undefined;
     await copyFile(path, copy, constants.COPYFILE_FICLONE);
     if (!(await isThere(file))) throw new Error('It changed while it was copied');
     if (!isFirst) await dropOldest(versions, version);
@@ -133,6 +123,8 @@ function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall
  */
 export function guardFiles(session: SessionInstance): FileGuard {
   const kept = new Map<string, KeptVersion>();
+  /** Where those are as they were that have changed, by path, until the agent hears of it. */
+  const untold = new Map<string, string>();
   /** The documents in which somebody else has had a hand: what a call finds, and no call before it has left. */
   const others = new Set<string>();
   /** Of all others, by path, the version that the latest call has left. */
@@ -185,10 +177,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
     }
   }
 
-  /** Answers by path where the file is as it last was before. */
-  async function findChanges(files: readonly FoundFile[]): Promise<Map<string, string>> {
+  async function findChanges(files: readonly FoundFile[]): Promise<void> {
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
-    const changes = new Map<string, string>();
     const now = versionsOf(files);
     for (const [version, former] of kept) {
       if (now.get(former.path) === version || (await isThere(former))) continue;
@@ -196,9 +186,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
       const movedTo = pathsByContent.get(contentOf(former));
       if (movedTo) others.add(movedTo);
       if (movedTo || (await isContinued(former))) await dropVersion(former.copy);
-      else changes.set(former.path, former.copy);
+      else untold.set(former.path, former.copy);
     }
-    return changes;
   }
 
   /** What is not lost needs no copy until the agent works again. */
@@ -248,16 +237,16 @@ export function guardFiles(session: SessionInstance): FileGuard {
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
-      const found = await inTurn(async () => {
+      await inTurn(async () => {
         const files = await findFiles();
-        const changes = await findChanges(files);
+        await findChanges(files);
         if (atWork.delete(call.tool_use_id)) await addOwn(files);
-        return changes;
       });
-      const changes = [...(found ?? [])].filter(([path]) => !isNamedBy(session, call, path));
+      const changes = [...untold].filter(([path]) => !isNamedBy(session, call, path));
+      untold.clear();
       if (changes.length === 0) return undefined;
       const notes = changes.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
-      const text = `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${notes.join('; ')}. Where your command has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
+      const text = `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${notes.join('; ')}. Where a command of yours has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
       return truncateContextContent(text, MAX_NOTE_CHARS);
     },
   };
