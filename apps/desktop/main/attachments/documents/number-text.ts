@@ -27,12 +27,13 @@ function dateText(value: number, format: string, date1904: boolean): string {
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
 /**
- * The library takes a language for the dollar and each slash for a fraction, and fails at decimals such as those of "99.--"
- * and "0.00##", at a unit behind "General" and at a blank before "%".
+ * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at decimals such as
+ * those of "99.--" and "0.00##", at a unit behind "General" and at a blank before "%".
  */
 function write(value: number, format: string): string {
   const known = format
     .replace(/\[\$-[^\]]*\]/g, '')
+    .replace(/\s/g, ' ')
     .replace(/General/i, '0')
     .replace(/(?<=[0#?])\.(0*)[0#?-]*/g, (_written, zeros) => zeros && `.${zeros}`)
     .replace(/(?:\\?\s|"\s")%/g, '%')
@@ -94,8 +95,9 @@ export function numberText(value: number, format: string, date1904 = false, show
   const found = findNumber(value, text);
   if (!found || !hasWords) return String(exact(value));
   const { own, before, after } = found;
-  // Some only colour what is negative. Of "42 CR" and "42 DR", the word says it.
-  const hidesMinus =
-    value < 0 && !/[(-]/.test(before) && wordsOf(write(value, format)) === wordsOf(write(-value, format));
-  return (hidesMinus ? '-' : '') + before + exact(Math.abs(own)) + after;
+  // Some only colour what is negative, or have words for what is large. Of "42 CR" and "42 DR", the word says it.
+  const isTold =
+    /[(-]/.test(before) ||
+    (!/\[[<>=]/.test(format) && wordsOf(write(value, format)) !== wordsOf(write(-value, format)));
+  return (value < 0 && !isTold ? '-' : '') + before + exact(Math.abs(own)) + after;
 }
