@@ -15,6 +15,7 @@ import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
+import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { isForeignPath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
@@ -32,6 +33,9 @@ const DOCUMENT_EXTENSIONS = new Set([
 /** Below a second. */
 const MAX_ENTRIES = 10_000;
 const MAX_NAMED_PATHS = 200;
+
+/** Folders of programs, not of the user's documents. */
+const IS_INTERNAL = /[\\/](?:\.[^.\\/]|node_modules(?:[\\/]|$))/;
 
 /** Not what Word keeps beside an open letter: "~$letter.docx". */
 const isDocument = (name: string) => !/^[.~]/.test(name) && DOCUMENT_EXTENSIONS.has(getFileExtension(name));
@@ -91,8 +95,10 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
       if (block.type === 'tool_use') for (const path of pathsIn(block.input)) named.add(path);
   const places = folders.map((folder): Place => ({ folder, isWhole: true }));
   const known = listKnownFiles(session).files;
+  const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
   for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
-    if (isForeignPath(path, folders) || isOutOfReach(path)) continue;
+    if (isForeignPath(path, folders) || isOutOfReach(path) || pathStartsWith(path, copies)) continue;
+    if (!known.has(path) && IS_INTERNAL.test(path)) continue;
     const isWhole = (await stat(path).catch(() => undefined))?.isDirectory();
     if (isWhole === undefined) continue;
     const folder = isWhole ? path : dirname(path);
@@ -154,7 +160,7 @@ export async function findDocuments(places: readonly Place[]): Promise<FoundFile
       if (count > MAX_ENTRIES) return [...documents.values()];
       const path = join(folder, entry.name);
       if (entry.isDirectory()) {
-        if (isDeep && !/^\.|^node_modules$/.test(entry.name)) queue.push({ folder: path, isWhole });
+        if (isDeep && !IS_INTERNAL.test(path.slice(folder.length))) queue.push({ folder: path, isWhole });
       } else if (isDocument(entry.name)) {
         const document = documents.get(path) ?? (await lookAt(path));
         if (document) documents.set(path, { ...document, isOpen: isOpen(entry.name) });

@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
@@ -309,6 +309,10 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   await app.turn(session, 'What were they before?');
   const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('pen,2');
+  app.model.script(toolUse('Bash', { command: `cat "${copy}"` }), find, 'Two.');
+  await app.turn(session, 'And the pen?');
+  // No copy is made of the copy.
+  expect(readdirSync(dirname(dirname(copy)))).toEqual([basename(dirname(copy))]);
   await app.manager.deleteSession(session.id);
   expect(existsSync(copy)).toBe(false);
 });

@@ -25,7 +25,7 @@ const MAX_TOTAL_BYTES = 500 * 1024 * 1024;
 /** Nor may they fill a disk that is nearly full. */
 const MAX_SHARE_OF_FREE_BYTES = 0.1;
 /** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
-const PATIENCE_MS = 5000;
+const PATIENCE_MS = 3000;
 const LOOK_EVERY_MS = 1000;
 /** While a command goes on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
@@ -191,10 +191,11 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   /** What is not lost needs no copy until the agent works again. */
-  async function dropCopies(): Promise<void> {
+  async function dropCopies(): Promise<boolean> {
     await findChanges(await findFiles());
     for (const { copy } of kept.values()) await dropVersion(copy);
     kept.clear();
+    return true;
   }
 
   /** Others save while a command is at work, too, and commands go on in the background. */
@@ -221,7 +222,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
       isWatching = false;
     }
     atWork.clear();
-    await inTurn(dropCopies);
+    // A slow disk may still be at work on them.
+    while (!isSessionActive(session) && !(await inTurn(dropCopies))) await sleep(LOOK_EVERY_MS);
   }
 
   return {
