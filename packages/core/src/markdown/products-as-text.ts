@@ -2,9 +2,10 @@ import type { Parent, RootContent } from 'mdast';
 
 const wordsOf = (node: RootContent | undefined): string => (node?.type === 'text' ? node.value : '');
 
-/** Of languages that part their words, which have no emphasis within one. */
-const IN_TEXT =
-  /\d\*\d|^[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{N})]\*.*\*[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{N}(]$/su;
+/** What stands before and behind a word's part, in languages that part their words. */
+const WITHIN_WORD =
+  /^[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{N})][\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{N}(]$/u;
+const isTwoDigits = (signs: string) => /^\d\d$/.test(signs);
 /** As in "c**a**t", for those who learn to read. */
 const LETTERS = /^\p{L}+$/u;
 
@@ -13,9 +14,15 @@ function showProducts(parent: Parent): void {
   parent.children = parent.children.flatMap((node, index, siblings): RootContent[] => {
     if ('children' in node) showProducts(node);
     if (node.type !== 'emphasis' && node.type !== 'strong') return [node];
-    const words = wordsOf(node.children[0]);
-    const written = `${wordsOf(siblings[index - 1]).slice(-1)}*${words}*${wordsOf(siblings[index + 1]).slice(0, 1)}`;
-    const isText = IN_TEXT.test(written) && !(node.type === 'strong' && LETTERS.test(words));
+    const first = wordsOf(node.children[0]);
+    const last = wordsOf(node.children.at(-1));
+    const before = wordsOf(siblings[index - 1]).slice(-1);
+    const after = wordsOf(siblings[index + 1]).slice(0, 1);
+    const isWithinWord = WITHIN_WORD.test(before + after);
+    const isText =
+      node.type === 'strong'
+        ? isWithinWord && !LETTERS.test(first)
+        : isWithinWord || [before + first.slice(0, 1), last.slice(-1) + after].some(isTwoDigits);
     const sign = { type: 'text' as const, value: node.type === 'strong' ? '**' : '*' };
     return isText ? [sign, ...node.children, sign] : [node];
   });

@@ -164,7 +164,7 @@ test.each([
   ['2**10**2, 5*6 and 7*8', '2**10**2, 5*6 and 7*8'],
   ['3*(a+1)*2', '3*(a+1)*2'],
   ['V = l*w*h, F = m*a and E = m*c^2', 'V = l*w*h, F = m*a and E = m*c^2'],
-  ['*un*usual pre*set* 这*是*的 **8** *9*', 'unusual preset 这是的 8 9'],
+  ['*un*usual pre*set* 这*是*的 **8** *9* **2*3 = 6**', 'unusual preset 这是的 8 9 2*3 = 6'],
 ])('the product in %s keeps its signs', (text, shown) => {
   expect(draw(text).textContent).toBe(shown);
 });
