@@ -9,6 +9,8 @@ test.each([
   // Neither 5450 nor 50045.
   ['Hi Bo,\n\nfor 450 euros.\n\nAda', 'Dear Bo,\n\nfor 450 euros.\n\nYours, Ada'],
   ['Hello Bo,\n\nfor 400 euros.\n\nAda', 'Hello Bo,\n\nfor 500 euros.\n\nYours, Ada'],
+  // Two corrections, with a revised sum in between.
+  ['Hi Bob,\n\nfor 400 euros.\n\nAda L.', 'Dear Bob,\n\nfor 500 euros.\n\nYours, Ada L.'],
   [`${BEFORE}!`, `${REVISED}!`],
   [BEFORE, REVISED],
   ['Mine', 'Mine'],
@@ -16,3 +18,16 @@ test.each([
 ])('%j is typed into the revised text', (typed, both) => {
   expect(retype(BEFORE, typed, REVISED)).toBe(both);
 });
+
+test.each([
+  ['bo@example.com', 'cy@example.com', 'bo.berg@example.com', 'cy@example.com'],
+  ['bo@example.com', 'bo@example.com, cy@example.com', 'di@example.com', 'di@example.com, cy@example.com'],
+  ['', 'cy@example.com', 'di@example.com', 'cy@example.com, di@example.com'],
+  ['For 3.50 euros', 'For 4.50 euros', 'For 3.75 euros', 'For 4.50 euros'],
+  ['In the house', 'In the barn', 'In the old house', 'In the old barn'],
+])(
+  '%j, typed to %j and revised to %j, has no recipient, sum or word that nobody wrote',
+  (before, typed, revised, both) => {
+    expect(retype(before, typed, revised)).toBe(both);
+  },
+);
