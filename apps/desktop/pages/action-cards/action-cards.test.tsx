@@ -221,10 +221,13 @@ test('what is typed while the agent revises the text goes on in the revision, wh
   type('For 400 euros a day. Ada');
   await act(settle);
   type('For 400 euros a day, net. Ada');
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox');
+  field.setSelectionRange(24, 24);
   now += 1000;
   await act(() => release(ok({ revised })));
   const both = 'Dear Bo, for 500 euros a day, net. Yours, Ada';
-  expect(screen.getByDisplayValue(both)).toBeTruthy();
+  expect(field.value).toBe(both);
+  expect(both.slice(0, field.selectionStart)).toMatch(/ net$/);
   fireEvent.click(button('Send'));
   await act(settle);
   expect(runs()).toMatchObject([

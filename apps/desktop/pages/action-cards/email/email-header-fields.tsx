@@ -2,6 +2,7 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { Button } from '../../ui/button';
 import { FieldRow } from '../frame/field-row';
+import { SteadyTextarea } from '../frame/steady-textarea';
 import type { EmailDraft } from './use-email-draft';
 
 const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };
@@ -46,10 +47,9 @@ function RecipientsSummary({ email: { texts, isReply, replyTargetLabel, show } }
 }
 
 /** Grows with its text, like the summary. */
-function WrappingInput(props: ComponentProps<'textarea'>) {
+function WrappingInput(props: ComponentProps<typeof SteadyTextarea>) {
   return (
-    <textarea
-      dir="auto"
+    <SteadyTextarea
       rows={1}
       className="wrap-anywhere field-sizing-content max-h-24 min-w-0 flex-1 resize-none bg-transparent py-1.5 outline-none placeholder:text-muted-foreground"
       {...props}

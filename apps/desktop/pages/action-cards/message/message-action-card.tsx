@@ -10,6 +10,7 @@ import { useCardAttachments } from '../attachments/use-card-attachments';
 import { cardDrafts, useCardDraft } from '../draft-store';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
+import { SteadyTextarea } from '../frame/steady-textarea';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { MessageRecipients } from './message-recipients';
@@ -65,8 +66,7 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
     >
       <ContextThreadView messages={contextMessages(card.context)} layout="chat" />
       <div className="shrink-0">
-        <textarea
-          dir="auto"
+        <SteadyTextarea
           aria-label="Write your message…"
           placeholder="Write your message…"
           className="field-sizing-content block max-h-45 min-h-18 w-full resize-none bg-transparent p-3 outline-none placeholder:text-muted-foreground"

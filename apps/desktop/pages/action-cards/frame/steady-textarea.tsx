@@ -1,0 +1,34 @@
+import { type ComponentProps, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { matchPlaces } from '../../markdown-editor/match-places';
+
+/** Whoever is in it stays beside the same words when somebody else changes the text, and does not go to its end. */
+export function SteadyTextarea({
+  value,
+  onChange,
+  ...props
+}: Omit<ComponentProps<'textarea'>, 'value'> & { value: string }) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [first] = useState(value);
+  const [, compare] = useReducer((count: number) => count + 1, 0);
+  useLayoutEffect(() => {
+    const { current } = field;
+    if (!current || current.value === value) return;
+    const { selectionStart, selectionEnd } = current;
+    const findPlace = matchPlaces(current.value, value);
+    current.value = value;
+    current.setSelectionRange(findPlace(selectionStart), findPlace(selectionEnd));
+  });
+  return (
+    <textarea
+      {...props}
+      ref={field}
+      dir="auto"
+      // React would put the caret at the end.
+      defaultValue={first}
+      onChange={(event) => {
+        onChange?.(event);
+        compare();
+      }}
+    />
+  );
+}
