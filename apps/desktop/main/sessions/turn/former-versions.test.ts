@@ -211,6 +211,7 @@ test.each([
   'for name in Lease; do echo New > "Contracts/$name v5.pdf"; done',
   'cp -r Templates/. Contracts',
   `node -e "fs.writeFileSync(['Contracts', 'Lease v5'].join('/') + '.pdf', 'New')"`,
+  'touch -r "Contracts/Lease v5.pdf" "Templates/Lease v5.pdf"; cp -p Templates/* Contracts',
 ])('a document that the user has signed is kept from: %s', async (command) => {
   const app = await startSessionManager();
   const folder = tempDir();
@@ -355,7 +356,8 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
     truncateSync(workbook, megabytes * 1024 * 1024);
     utimesSync(workbook, new Date(day), new Date(day));
   };
-  const listVersions = () => readdirSync(formerVersionsFolder(session, workbook));
+  const listVersions = () =>
+    readdirSync(formerVersionsFolder(session, workbook)).map((name) => name.replace(/ \d+ /, ' '));
   const command = { tool_name: 'Bash', tool_input: { command: 'make' }, tool_use_id: 'make' };
 
   save(60, '2026-05-04');

@@ -48,9 +48,9 @@ async function dropVersion(copy: string): Promise<void> {
 }
 
 /** A file that cannot be looked at just now may still be there. */
-async function isThere({ path, changedAt }: FoundFile): Promise<boolean> {
+async function isThere({ path, changedAt, bytes }: FoundFile): Promise<boolean> {
   const now = await stat(path).catch(getErrorCode);
-  return typeof now === 'object' ? now.mtimeMs === changedAt : now !== 'ENOENT';
+  return typeof now === 'object' ? now.mtimeMs === changedAt && now.size === bytes : now !== 'ENOENT';
 }
 
 /** Keeps the latest versions. One that was just put back in its place can be the oldest, and is still wanted. */
@@ -63,11 +63,11 @@ async function dropOldest(versions: string, current: string): Promise<void> {
   }
 }
 
-/** Answers where the copy is. Each version is kept once, under the time at which it was saved. */
+/** Answers where the copy is. Each version is kept once, under the time at which it was saved and its size. */
 async function keepVersion(session: SessionInstance, file: FoundFile): Promise<string | undefined> {
   const { path, changedAt, bytes } = file;
   const versions = formerVersionsFolder(session, path);
-  const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${basename(path)}`;
+  const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${basename(path)}`;
   const copy = join(versions, version);
   try {
     if ((await lookAt(copy))?.bytes === bytes) return copy;
@@ -94,9 +94,10 @@ interface KeptVersion extends FoundFile {
   copy: string;
 }
 
-const versionOf = ({ path, changedAt }: FoundFile) => `${changedAt} ${path}`;
+/** Two files that were unpacked, or copied with their times, can have the same. */
+const versionOf = ({ path, changedAt, bytes }: FoundFile) => `${changedAt} ${bytes} ${path}`;
 /** The same also where the document was moved to. */
-const contentOf = ({ changedAt, id }: FoundFile) => `${changedAt} ${id}`;
+const contentOf = ({ changedAt, bytes, id }: FoundFile) => `${changedAt} ${bytes} ${id}`;
 
 const versionsOf = (files: readonly FoundFile[]) =>
   new Map(files.map((file) => [file.path, versionOf(file)]));
@@ -177,7 +178,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
     }
   }
 
-  async function findChanges(files: readonly FoundFile[]): Promise<void> {
+  async function findChanges(files: readonly FoundFile[], changes: Map<string, string>): Promise<void> {
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
     const now = versionsOf(files);
     for (const [version, former] of kept) {
@@ -186,13 +187,15 @@ export function guardFiles(session: SessionInstance): FileGuard {
       const movedTo = pathsByContent.get(contentOf(former));
       if (movedTo) others.add(movedTo);
       if (movedTo || (await isContinued(former))) await dropVersion(former.copy);
-      else untold.set(former.path, former.copy);
+      else changes.set(former.path, former.copy);
     }
   }
 
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(): Promise<boolean> {
-    await findChanges(await findFiles());
+    // Since the last call only the user has changed something, unless one was stopped.
+    await findChanges(await findFiles(), atWork.size > 0 ? untold : new Map());
+    atWork.clear();
     for (const { copy } of kept.values()) await dropVersion(copy);
     kept.clear();
     return true;
@@ -221,7 +224,6 @@ export function guardFiles(session: SessionInstance): FileGuard {
     } finally {
       isWatching = false;
     }
-    atWork.clear();
     // A slow disk may still be at work on them.
     while (!isSessionActive(session) && !(await inTurn(dropCopies))) await sleep(LOOK_EVERY_MS);
   }
@@ -241,7 +243,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
     async afterCall(call) {
       await inTurn(async () => {
         const files = await findFiles();
-        await findChanges(files);
+        await findChanges(files, untold);
         if (atWork.delete(call.tool_use_id)) await addOwn(files);
       });
       const changes = [...untold].filter(([path]) => !isNamedBy(session, call, path));
