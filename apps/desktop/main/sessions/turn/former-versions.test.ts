@@ -360,17 +360,24 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
     readdirSync(formerVersionsFolder(session, workbook)).map((name) => name.replace(/ \d+ /, ' '));
   const command = { tool_name: 'Bash', tool_input: { command: 'make' }, tool_use_id: 'make' };
 
-  save(60, '2026-05-04');
+  for (const day of ['2026-05-01', '2026-05-02']) {
+    save(90, day);
+    await guardFiles(session).beforeCall(command);
+  }
+  save(90, '2026-05-04');
   // As after each start.
   for (const guard of [guardFiles(session), guardFiles(session)])
     await Promise.all([guard.beforeCall(command), guard.beforeCall(command)]);
-  expect(listVersions()).toEqual(['2026-05-04T00.00.00.000Z Accounts.xlsx']);
+  const [first, second, fourth] = ['01', '02', '04'].map(
+    (day) => `2026-05-${day}T00.00.00.000Z Accounts.xlsx`,
+  );
+  expect(listVersions()).toEqual([first, second, fourth]);
 
   const guard = guardFiles(session);
   // From a backup.
-  save(60, '2026-05-03');
+  save(90, '2026-05-03');
   await guard.beforeCall(command);
-  expect(listVersions()).toEqual(['2026-05-03T00.00.00.000Z Accounts.xlsx']);
+  expect(listVersions()).toEqual([second, '2026-05-03T00.00.00.000Z Accounts.xlsx', fourth]);
   rmSync(workbook);
   expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall(command)).toBeUndefined();
@@ -396,6 +403,19 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   save(1, '2026-05-05');
   await guard.beforeCall(command);
   expect(listVersions()).toEqual(versions);
+});
+
+test('what a chat has lost over the years does not fill the disk', async () => {
+  const { session, path } = await startWithReadFile('Plot.png');
+  const versions = formerVersionsFolder(session, path);
+  mkdirSync(versions, { recursive: true });
+  for (const plot of Array(12).keys()) {
+    writeFileSync(join(versions, `${plot}.png`), '');
+    truncateSync(join(versions, `${plot}.png`), 100 * 1024 * 1024);
+  }
+  await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
+  session.sessionState = 'idle';
+  await vi.waitFor(() => expect(readdirSync(versions)).toHaveLength(10), 5000);
 });
 
 test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {

@@ -17,11 +17,15 @@ import { askDisk } from './ask-disk';
 import { type FoundFile, findDocuments, findPlaces, lookAt, type Place } from './chat-documents';
 import { fileOfCall, ownFolderOf } from './known-files';
 
-/** Of all versions of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_BYTES = 100 * 1024 * 1024;
+/** Of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_VERSIONS = 50;
+/** Leaves room for the one that the agent was just told of, beside the one that has taken its place. */
+const MAX_BYTES_OF_VERSIONS = 3 * MAX_BYTES;
+/** Of all that a chat has lost, such as the pictures that each build makes anew. */
+const MAX_BYTES_OF_CHAT = 10 * MAX_BYTES;
 /** Of all documents as they are, the latest first. */
-const MAX_TOTAL_BYTES = 500 * 1024 * 1024;
+const MAX_TOTAL_BYTES = 5 * MAX_BYTES;
 /** Nor may they fill a disk that is nearly full. */
 const MAX_SHARE_OF_FREE_BYTES = 0.1;
 /** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
@@ -59,7 +63,7 @@ async function dropOldest(versions: string, current: string): Promise<void> {
   let bytes = 0;
   for (const [index, version] of [current, ...others.reverse()].entries()) {
     bytes += (await lookAt(join(versions, version)))?.bytes ?? 0;
-    if (index >= MAX_VERSIONS || bytes > MAX_BYTES) await dropVersion(join(versions, version));
+    if (index >= MAX_VERSIONS || bytes > MAX_BYTES_OF_VERSIONS) await dropVersion(join(versions, version));
   }
 }
 
@@ -82,6 +86,22 @@ async function keepVersion(session: SessionInstance, file: FoundFile): Promise<s
     sessionLog.debug(`Could not keep ${path} as it is:`, error);
     await dropVersion(copy);
     return undefined;
+  }
+}
+
+async function dropOldestOfChat({ workspace, id }: SessionInstance): Promise<void> {
+  const folder = getFormerVersionsPath(workspace.rootPath, id);
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
+  const copies: { path: string; size: number; ctimeMs: number }[] = [];
+  for (const entry of entries) {
+    const path = join(entry.parentPath, entry.name);
+    const found = entry.isFile() ? await stat(path).catch(() => undefined) : undefined;
+    if (found) copies.push({ path, size: found.size, ctimeMs: found.ctimeMs });
+  }
+  let bytes = 0;
+  for (const { path, size } of copies.sort((one, other) => other.ctimeMs - one.ctimeMs)) {
+    bytes += size;
+    if (bytes > MAX_BYTES_OF_CHAT) await dropVersion(path);
   }
 }
 
@@ -198,6 +218,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
     atWork.clear();
     for (const { copy } of kept.values()) await dropVersion(copy);
     kept.clear();
+    await dropOldestOfChat(session);
     return true;
   }
 
