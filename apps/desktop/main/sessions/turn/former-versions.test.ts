@@ -202,6 +202,11 @@ test('a document that a new chat has never had is kept from the command that wri
     writeFileSync(join(folder, 'Müller’s & Co', 'Ito.docx'), 'Agreed by phone');
     expect(await run(copy)).toEqual(['Agreed by phone']);
   }
+  for (const number of Array(12).keys()) writeFileSync(join(folder, `${number}.txt`), 'Signed');
+  expect(await run('for file in *.txt; do echo New > "$file"; done')).toHaveLength(10);
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain(
+    `2 more were kept under their names in the folders of "${versions}"`,
+  );
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });

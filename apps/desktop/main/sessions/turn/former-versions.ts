@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, copyFile, mkdir, readdir, readFile, rm, rmdir, stat, statfs } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { truncateContextContent } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { getErrorCode } from '@ostral/core/errors/error-code';
@@ -34,7 +33,7 @@ const LOOK_EVERY_MS = 1000;
 /** While a command goes on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
 /** A command such as "git checkout" can change hundreds. */
-const MAX_NOTE_CHARS = 4000;
+const MAX_NAMED = 10;
 
 /** Where the chat keeps what somebody else had written into a file. */
 export function formerVersionsFolder({ workspace, id }: SessionInstance, path: string): string {
@@ -270,9 +269,15 @@ export function guardFiles(session: SessionInstance): FileGuard {
       const changes = [...untold].filter(([path]) => !isNamedBy(session, call, path));
       untold.clear();
       if (changes.length === 0) return undefined;
-      const notes = changes.map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
-      const text = `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${notes.join('; ')}. Where a command of yours has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
-      return truncateContextContent(text, MAX_NOTE_CHARS);
+      const notes = changes
+        .slice(0, MAX_NAMED)
+        .map(([path, copy]) => `${quoteName(path)} was kept as ${quoteName(copy)}`);
+      const { workspace, id } = session;
+      if (changes.length > MAX_NAMED)
+        notes.push(
+          `${changes.length - MAX_NAMED} more were kept under their names in the folders of ${quoteName(getFormerVersionsPath(workspace.rootPath, id))}`,
+        );
+      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${notes.join('; ')}. Where a command of yours has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
     },
   };
 }
