@@ -13,8 +13,8 @@ import { listKnownFiles, ownFolderOf } from './known-files';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
-/** The latest of them. A user can have worked in the folder for a year. */
-const MAX_CHANGED = 50;
+/** The latest of them, so that the text does not end before it says what to do. */
+const MAX_NAMED = 15;
 
 export const timeOfChange = (at: number) =>
   new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
@@ -50,7 +50,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   }
   await askDisk(session, look, PATIENCE_MS);
   isOver = true;
-  return changed.sort((one, other) => other.changedAt - one.changedAt).slice(0, MAX_CHANGED);
+  return changed.sort((one, other) => other.changedAt - one.changedAt);
 }
 
 const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
@@ -87,9 +87,10 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
       `These files that you handed over are no longer where they were: ${gone.map((path) => describe(path)).join(', ')}. The user may have deleted, moved or renamed them, or their disk may not be connected. Do not make one anew unless they want it back.`,
     );
   if (changed.length > 0) {
-    const files = changed.map(({ path, changedAt }) =>
-      describe(path, `now dated ${timeOfChange(changedAt)}`),
-    );
+    const files = changed
+      .slice(0, MAX_NAMED)
+      .map(({ path, changedAt }) => describe(path, `now dated ${timeOfChange(changedAt)}`));
+    if (changed.length > MAX_NAMED) files.push(`and ${changed.length - MAX_NAMED} more`);
     texts.push(
       `The user, or you, changed these files after you last got, read, wrote or handed them over: ${files.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`,
     );

@@ -139,6 +139,16 @@ test('what the user corrects in one of many letters is kept, and the agent hears
   const told = /changed these files.*?What you know/.exec(app.model.turns.at(-1)!.raw)?.[0];
   expect(told).toContain('Ito.docx');
   expect(told).not.toMatch(/Osei|~/);
+
+  // As a download of a year's letters.
+  for (const number of Array(40).keys())
+    writeFileSync(join(letters, `Letter ${number} ${'x'.repeat(99)}.pdf`), '');
+  await fileClockPasses();
+  app.model.script('They are there.');
+  await app.turn(session, 'Are all there?');
+  expect(app.model.turns.at(-1)!.raw).toMatch(
+    /changed these files.*, and 25 more\. What you know .*rely on it/,
+  );
 });
 
 test('what the user adds is kept, too, when the agent puts a copy in place that it made before', async () => {
