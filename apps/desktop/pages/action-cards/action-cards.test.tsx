@@ -223,7 +223,12 @@ test('what is typed while the agent revises the text goes on in the revision, wh
   type('For 400 euros a day, net. Ada');
   const field = screen.getByRole<HTMLTextAreaElement>('textbox');
   field.setSelectionRange(24, 24);
+  list(structuredClone(revised));
+  await act(settle);
+  // At once, and not a second after the last time: until then, the old text could be sent.
+  expect(runs()).toHaveLength(2);
   now += 1000;
+  await act(() => release(ok({ revised })));
   await act(() => release(ok({ revised })));
   const both = 'Dear Bo, for 500 euros a day, net. Yours, Ada';
   expect(field.value).toBe(both);
@@ -232,6 +237,7 @@ test('what is typed while the agent revises the text goes on in the revision, wh
   await act(settle);
   expect(runs()).toMatchObject([
     { typed: { message: 'For 400 euros a day. Ada' }, over: drafted.params },
+    { typed: { message: 'For 400 euros a day, net. Ada' }, over: drafted.params },
     { action: 'saveTyped', typed: { message: both }, over: revised.params },
   ]);
 });

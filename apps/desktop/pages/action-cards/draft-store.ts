@@ -101,20 +101,33 @@ export function unsavedFields({ basis }: ActionCardDraft): DraftField[] {
   return DRAFT_FIELDS.filter((name) => basis[name]?.isSaved === false);
 }
 
-/** A text that the card has taken over gives way once the card says something else: somebody has changed it since. */
-function forgetReplacedTexts(card: ActionCard): void {
-  const { fields, basis } = getCardDraft(card.id);
-  const replaced = DRAFT_FIELDS.filter((name) => {
+/** The fields with the user's words in which the card says something else since: somebody has changed it. */
+function revisedFields({ basis }: ActionCardDraft, card: ActionCard, isSaved: boolean): DraftField[] {
+  return DRAFT_FIELDS.filter((name) => {
     const last = basis[name];
     // A list that was asked for before the save can arrive after it.
     return (
-      last?.isSaved &&
+      last?.isSaved === isSaved &&
       card.latestEventCreatedAt >= last.card.latestEventCreatedAt &&
       says(card, name) !== says(last.card, name)
     );
   });
+}
+
+/** Words that the card has not taken over yet stand in the way of a revision, until they have met it. */
+export function hidesRevision(draft: ActionCardDraft, card: ActionCard): boolean {
+  return revisedFields(draft, card, false).length > 0;
+}
+
+/** Those that it has taken over give way. */
+function forgetReplacedTexts(card: ActionCard): void {
+  const draft = getCardDraft(card.id);
+  const replaced = revisedFields(draft, card, true);
   if (replaced.length > 0)
-    update(card.id, () => ({ fields: without(fields, replaced), basis: without(basis, replaced) }));
+    update(card.id, ({ fields, basis }) => ({
+      fields: without(fields, replaced),
+      basis: without(basis, replaced),
+    }));
 }
 
 function reconcileCard(card: ActionCard): void {

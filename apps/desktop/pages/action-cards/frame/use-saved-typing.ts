@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import { isSendStarted } from '../card-handlers';
-import { cardDrafts, paramOf, unsavedFields, useCardDraft } from '../draft-store';
+import { cardDrafts, hidesRevision, paramOf, unsavedFields, useCardDraft } from '../draft-store';
 import type { ActionCardRenderProps } from '../render-props';
 
 const SAVE_INTERVAL_MS = 1000;
@@ -33,8 +33,9 @@ export function useSavedTyping({ card, onSaveTyped }: ActionCardRenderProps, dra
     if (saved) cardDrafts.setSaved(saved, unsaved, fields);
   });
   useFlushOnLeave(save);
+  const interval = hidesRevision(cardDraft, card) ? 0 : SAVE_INTERVAL_MS;
   useEffect(() => {
-    const timer = setTimeout(save, Math.max(0, savedAt.current + SAVE_INTERVAL_MS - performance.now()));
+    const timer = setTimeout(save, Math.max(0, savedAt.current + interval - performance.now()));
     return () => clearTimeout(timer);
-  }, [save, fields, pendingSend]);
+  }, [save, fields, pendingSend, interval]);
 }
