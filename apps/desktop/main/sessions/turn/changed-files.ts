@@ -1,13 +1,14 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
-import { findDocuments, findPlaces, lookAt } from './chat-documents';
+import { findDocuments, findPlaces } from './chat-documents';
+import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
 import { listKnownFiles, ownFolderOf } from './known-files';
 
@@ -28,22 +29,24 @@ interface ChangedFile {
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
   const changed: ChangedFile[] = [];
   let isOver = false;
-  async function look(): Promise<void> {
+  async function look(disk: DiskThread): Promise<void> {
     const { files, lastCallAt } = listKnownFiles(session);
     // One by one: a share that is out of reach holds each look for long.
     for (const [path, { since, modifiedAt }] of [...files].sort(
       ([, one], [, other]) => other.since - one.since,
     )) {
-      const now = (await lookAt(path))?.changedAt;
+      const found = await stat(path).catch(() => undefined);
       if (isOver) return;
-      if (now !== undefined && (modifiedAt === undefined ? now > since : now !== modifiedAt))
-        changed.push({ path, changedAt: now });
+      if (!found?.isFile()) continue;
+      const changedAt = found.mtimeMs;
+      if (modifiedAt === undefined ? changedAt > since : changedAt !== modifiedAt)
+        changed.push({ path, changedAt });
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
       ({ folder, isWhole }) => isWhole && !pathStartsWith(folder, ownFolderOf(session)),
     );
-    const others = (await findDocuments(places)).filter(
+    const others = (await findDocuments(disk, places)).filter(
       ({ path, changedAt }) => changedAt > lastCallAt && !files.has(path),
     );
     if (!isOver) changed.push(...others);
@@ -78,7 +81,8 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
   const gone = (await askDisk(session, () => findGoneFiles(session), PATIENCE_MS)) ?? [];
   const describe = (path: string, ...notes: string[]) => {
     const versions = formerVersionsFolder(session, path);
-    if (existsSync(versions)) notes.push(`former versions in ${quoteName(versions)}`);
+    if (existsSync(versions) && readdirSync(versions).some((name) => name.endsWith(` ${basename(path)}`)))
+      notes.push(`former versions in ${quoteName(versions)}`);
     return notes.length > 0 ? `${quoteName(path)} (${notes.join('; ')})` : quoteName(path);
   };
   const texts: string[] = [];

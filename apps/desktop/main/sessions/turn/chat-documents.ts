@@ -1,9 +1,8 @@
-import { constants } from 'node:fs';
-import { access, readdir, stat } from 'node:fs/promises';
+import { constants, existsSync } from 'node:fs';
+import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import {
-  getFileExtension,
   IMAGE_EXTENSIONS,
   MARKDOWN_EXTENSIONS,
   OFFICE_DOCUMENT_EXTENSIONS,
@@ -18,9 +17,10 @@ import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { isForeignPath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
+import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
-const DOCUMENT_EXTENSIONS = new Set([
+const DOCUMENT_EXTENSIONS = [
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
@@ -29,16 +29,16 @@ const DOCUMENT_EXTENSIONS = new Set([
   'html',
   'htm',
   'txt',
-]);
-/** Below a second. */
-const MAX_ENTRIES = 10_000;
+];
+/** Not what Word keeps beside an open letter: "~$letter.docx". */
+const DOCUMENT_NAME = new RegExp(String.raw`^[^.~].*\.(?:${DOCUMENT_EXTENSIONS.join('|')})$`, 'i');
+/** Some tenths of a second. */
+const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
 
 /** Folders of programs, not of the user's documents. */
-const IS_INTERNAL = /[\\/](?:\.[^.\\/]|node_modules(?:[\\/]|$))/;
-
-/** Not what Word keeps beside an open letter: "~$letter.docx". */
-const isDocument = (name: string) => !/^[.~]/.test(name) && DOCUMENT_EXTENSIONS.has(getFileExtension(name));
+const INNER_FOLDER = /^(?:\..+|node_modules)$/;
+const isInner = (path: string) => path.split(/[\\/]/).some((name) => INNER_FOLDER.test(name));
 
 const ROOT = String.raw`(?:~|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]`;
 const IS_WHOLE_PATH = new RegExp(`^${ROOT}`, 'i');
@@ -62,6 +62,10 @@ function pathsIn(input: unknown): string[] {
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
+    // A script may put them together: Path.home() / "Documents".
+    if (/home/i.test(value))
+      for (const [name] of value.matchAll(/(?<=["'`])[^"'`\n\\/]+(?=["'`])/g))
+        if (existsSync(join(homedir(), name))) paths.push(`~/${name}`);
     return undefined;
   });
   const folders = paths.map((path) =>
@@ -98,7 +102,7 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
   for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
     if (isForeignPath(path, folders) || isOutOfReach(path) || pathStartsWith(path, copies)) continue;
-    if (!known.has(path) && IS_INTERNAL.test(path)) continue;
+    if (!known.has(path) && isInner(path)) continue;
     const isWhole = (await stat(path).catch(() => undefined))?.isDirectory();
     if (isWhole === undefined) continue;
     const folder = isWhole ? path : dirname(path);
@@ -108,64 +112,20 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   return places;
 }
 
-export interface FoundFile {
-  path: string;
-  changedAt: number;
-  bytes: number;
-  /** On its disk, wherever there it is moved to. */
-  id: number;
-  /** A copy of what only a cloud holds would fetch it whole. A small file can lie in its folder's own records. */
-  isHere: boolean;
-  /** In a program for documents, where the user may be at work on it. */
-  isOpen?: boolean;
-}
-
-export async function lookAt(path: string): Promise<FoundFile | undefined> {
-  const found = await stat(path).catch(() => undefined);
-  if (!found?.isFile()) return undefined;
-  const { mtimeMs: changedAt, size: bytes, ino: id, blocks } = found;
-  return { path, changedAt, bytes, id, isHere: blocks > 0 || bytes < 4096 };
-}
-
 /** These hold far more than a chat works with. */
 const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
-/**
- * While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "List.xlsx", "~$List.xlsx". LibreOffice
- * calls it ".~lock.List.xlsx#".
- */
-function listOpen(names: readonly string[]): (name: string) => boolean {
-  const open = new Set(names.flatMap((name) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []));
-  return (name) => open.has(name) || open.has(name.slice(2));
-}
-
-/** The documents in the places, each once. One by one: a disk that does not answer holds a thread for each look. */
-export async function findDocuments(places: readonly Place[]): Promise<FoundFile[]> {
-  const queue = [...places];
-  const seen = new Map<string, boolean>();
-  const documents = new Map<string, FoundFile>();
-  for (const { file } of places) {
-    const document = file && !documents.has(file) ? await lookAt(file) : undefined;
-    if (document) documents.set(document.path, document);
-  }
-  let count = 0;
-  for (const { folder, isWhole } of queue) {
-    if (seen.get(folder) || (seen.has(folder) && !isWhole)) continue;
-    const isDeep = isWhole && !holdsAll(folder);
-    seen.set(folder, isWhole);
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    const isOpen = listOpen(entries.map(({ name }) => name));
-    for (const entry of entries) {
-      count += 1;
-      if (count > MAX_ENTRIES) return [...documents.values()];
-      const path = join(folder, entry.name);
-      if (entry.isDirectory()) {
-        if (isDeep && !IS_INTERNAL.test(path.slice(folder.length))) queue.push({ folder: path, isWhole });
-      } else if (isDocument(entry.name)) {
-        const document = documents.get(path) ?? (await lookAt(path));
-        if (document) documents.set(path, { ...document, isOpen: isOpen(entry.name) });
-      }
-    }
-  }
-  return [...documents.values()];
+/** The latest first. */
+export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
+  const found = await disk.run('search', {
+    places: places.map(({ folder, isWhole, file }) => ({
+      folder,
+      isDeep: isWhole && !holdsAll(folder),
+      file,
+    })),
+    documentName: DOCUMENT_NAME,
+    innerFolder: INNER_FOLDER,
+    maxEntries: MAX_ENTRIES,
+  });
+  return found.sort((one, other) => other.changedAt - one.changedAt);
 }

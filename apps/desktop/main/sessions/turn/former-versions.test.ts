@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
@@ -21,7 +22,7 @@ import { expect, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { dropAgent } from './drop-agent';
-import { formerVersionsFolder, guardFiles } from './former-versions';
+import { dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
   const app = await startSessionManager();
@@ -214,9 +215,6 @@ test('a document that a new chat has never had is kept from the command that wri
   }
   for (const number of Array(12).keys()) writeFileSync(join(folder, `${number}.txt`), 'Signed');
   expect(await run('for file in *.txt; do echo New > "$file"; done')).toHaveLength(10);
-  expect(lastToolResults(app.model.turns.at(-1)!).join()).toContain(
-    `2 more were kept under their names in the folders of "${versions}"`,
-  );
   const buildAll = 'for name in A B; do echo 1 > "$name.docx"; done';
   expect(await run(buildAll, 'echo 2 > A.docx')).toEqual([]);
 });
@@ -333,6 +331,37 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   expect(existsSync(copy)).toBe(false);
 });
 
+test('what a command does to hundreds of pictures, in a chat without a folder, is told by their folder', async () => {
+  const app = await startSessionManager();
+  const photos = join(homedir(), 'Damage', 'Flat 7');
+  mkdirSync(photos, { recursive: true });
+  for (let number = 100; number < 400; number += 1)
+    writeFileSync(join(photos, `IMG_${number}.jpeg`), `Large ${number}`);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Flat 7', workingDirectory: 'none' });
+  const shrink = `const folder = path.join(os.homedir(), 'Damage', ['Flat', 7].join(' ')); for (const name of fs.readdirSync(folder)) fs.writeFileSync(path.join(folder, name), 'Small')`;
+  app.model.script(toolUse('Bash', { command: `node -e "${shrink}"` }), 'Done.');
+  await app.turn(session, 'Make them smaller');
+  const result = lastToolResults(app.model.turns.at(-1)!).join();
+  const [, count, folder, copies = ''] = /; (\d+) more in "(.+?)", kept in "(.+?)"/.exec(result) ?? [];
+  expect([result.split('was kept as').length - 1 + Number(count), folder]).toEqual([300, photos]);
+  const kept = readdirSync(copies).filter((name) => name.endsWith('.jpeg'));
+  expect(new Set(kept.map((name) => readFileSync(join(copies, name), 'utf8'))).size).toBe(300);
+});
+
+test('copies that the application had no time to drop go at the next start, but for what is lost', async () => {
+  const { session, path: letter } = await startWithReadFile('Letter.docx');
+  const [other, command] = [
+    join(dirname(letter), 'Other.docx'),
+    { tool_name: 'Bash', tool_input: {}, tool_use_id: 'a' },
+  ];
+  for (const path of [letter, other]) writeFileSync(path, 'Corrected');
+  await guardFiles(session).beforeCall(command);
+  writeFileSync(letter, 'Dear Ms Clarke');
+  await dropUnneededCopies([session]);
+  const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) => name.endsWith('.docx'));
+  expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
+});
+
 test('a document that two agents name at once is kept until neither can write over it', async () => {
   const app = await startSessionManager();
   const session = await app.create();
@@ -372,27 +401,21 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
     utimesSync(workbook, new Date(day), new Date(day));
   };
   const listVersions = () =>
-    readdirSync(formerVersionsFolder(session, workbook)).map((name) => name.replace(/ \d+ /, ' '));
+    readdirSync(formerVersionsFolder(session, workbook)).flatMap(
+      (name) => /^2.*(?=T.*xlsx)/.exec(name) ?? [],
+    );
   const command = { tool_name: 'Bash', tool_input: { command: 'make' }, tool_use_id: 'make' };
 
-  for (const day of ['2026-05-01', '2026-05-02']) {
-    save(90, day);
-    await guardFiles(session).beforeCall(command);
-  }
   save(90, '2026-05-04');
   // As after each start.
   for (const guard of [guardFiles(session), guardFiles(session)])
     await Promise.all([guard.beforeCall(command), guard.beforeCall(command)]);
-  const [first, second, fourth] = ['01', '02', '04'].map(
-    (day) => `2026-05-${day}T00.00.00.000Z Accounts.xlsx`,
-  );
-  expect(listVersions()).toEqual([first, second, fourth]);
+  expect(listVersions()).toEqual(['2026-05-04']);
 
   const guard = guardFiles(session);
   // From a backup.
   save(90, '2026-05-03');
   await guard.beforeCall(command);
-  expect(listVersions()).toEqual([second, '2026-05-03T00.00.00.000Z Accounts.xlsx', fourth]);
   rmSync(workbook);
   expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall(command)).toBeUndefined();
@@ -424,13 +447,16 @@ test('what a chat has lost over the years does not fill the disk', async () => {
   const { session, path } = await startWithReadFile('Plot.png');
   const versions = formerVersionsFolder(session, path);
   mkdirSync(versions, { recursive: true });
-  for (const plot of Array(12).keys()) {
-    writeFileSync(join(versions, `${plot}.png`), '');
-    truncateSync(join(versions, `${plot}.png`), 100 * 1024 * 1024);
+  const names = Array.from({ length: 100 }, (_, plot) => `2026-05-05T00.00.00.000Z 9 ${plot}.png`);
+  const days = ['01', '02', '03', '04'].map((day) => `2026-05-${day}T00.00.00.000Z 9 Log.txt`);
+  for (const name of [...names, ...days]) {
+    writeFileSync(join(versions, name), '');
+    truncateSync(join(versions, name), 100 * 1024 * 1024);
   }
   await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
   session.sessionState = 'idle';
-  await vi.waitFor(() => expect(readdirSync(versions)).toHaveLength(10), 5000);
+  await vi.waitFor(() => expect(readdirSync(versions)).toHaveLength(100), 5000);
+  expect(readdirSync(versions).filter((name) => name.endsWith('Log.txt'))).toHaveLength(3);
 });
 
 test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {

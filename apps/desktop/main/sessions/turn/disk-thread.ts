@@ -1,0 +1,242 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { createLimit } from '@ostral/core/async/limit';
+
+const IDLE_BEFORE_END_MS = 10_000;
+
+export interface FoundFile {
+  path: string;
+  changedAt: number;
+  bytes: number;
+  /** On its disk, wherever there it is moved to. */
+  id: number;
+  /** A copy of what only a cloud holds would fetch it whole. */
+  isHere: boolean;
+  /** In a program for documents, where the user may be at work on it. */
+  isOpen: boolean;
+}
+
+interface Copied {
+  kept: KeptFile[];
+  /** What is left of it. */
+  room: number;
+}
+
+interface Limits {
+  /** Of one chat. */
+  folder: string;
+  maxVersions: number;
+  maxBytesOfVersions: number;
+  maxBytes: number;
+}
+
+interface Search {
+  places: { folder: string; isDeep: boolean; file?: string }[];
+  documentName: RegExp;
+  innerFolder: RegExp;
+  maxEntries: number;
+}
+
+interface Original extends FoundFile {
+  /** The folder for its copies. */
+  copies: string;
+}
+
+/** A file as it was, and where it is kept so. */
+export interface KeptFile extends FoundFile {
+  copy: string;
+}
+
+/** Runs in the thread. It is sent there as text, so it uses nothing but Node's own modules. */
+function operations(load: typeof process.getBuiltinModule) {
+  const fs = load('node:fs');
+  const { basename, dirname, join } = load('node:path');
+  /** Beside the copies of a folder's files, the path of that folder. */
+  const ORIGIN = '.folder';
+
+  const attempt = <Answer>(work: () => Answer): Answer | undefined => {
+    try {
+      return work();
+    } catch {
+      return undefined;
+    }
+  };
+  const lookAt = (path: string) => attempt(() => fs.statSync(path));
+  const list = (folder: string) =>
+    (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
+  /** Two versions that were unpacked, or copied with their times, can have the same time. */
+  const versionName = (name: string, changedAt: number, bytes: number) =>
+    `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${name}`;
+  const nameIn = (version: string) => version.replace(/^\S+ \d+ /, '');
+
+  const listCopies = (chat: string) =>
+    list(chat).flatMap((folder) => list(join(chat, folder)).map((name) => join(chat, folder, name)));
+
+  function drop(copies: string[]): void {
+    for (const copy of copies) attempt(() => fs.rmSync(copy, { force: true }));
+    for (const folder of new Set(copies.map((copy) => dirname(copy))))
+      if (list(folder).length === 0) attempt(() => fs.rmSync(folder, { recursive: true }));
+  }
+
+  return {
+    /** The documents in the places, each once, with the files that are named. */
+    search({ places, documentName, innerFolder, maxEntries }: Search): FoundFile[] {
+      const found = new Map<string, FoundFile>();
+      const add = (path: string, isOpen: boolean) => {
+        const stats = lookAt(path);
+        if (!stats?.isFile()) return;
+        const { mtimeMs: changedAt, size: bytes, ino: id, blocks } = stats;
+        // A small file can lie in its folder's own records.
+        const isHere = blocks > 0 || bytes < 4096;
+        found.set(path, { path, changedAt, bytes, id, isHere, isOpen });
+      };
+      for (const { file } of places) if (file) add(file, false);
+      const queue = [...places];
+      const searched = new Map<string, boolean>();
+      let count = 0;
+      for (const { folder, isDeep } of queue) {
+        if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
+        searched.set(folder, isDeep);
+        const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
+        // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "List.xlsx", "~$List.xlsx".
+        // LibreOffice calls it ".~lock.List.xlsx#".
+        const open = new Set(
+          entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
+        );
+        for (const entry of entries) {
+          count += 1;
+          if (count > maxEntries) return [...found.values()];
+          const path = join(folder, entry.name);
+          if (!entry.isDirectory()) {
+            if (documentName.test(entry.name))
+              add(path, open.has(entry.name) || open.has(entry.name.slice(2)));
+          } else if (isDeep && !innerFolder.test(entry.name)) queue.push({ folder: path, isDeep });
+        }
+      }
+      return [...found.values()];
+    },
+
+    /** As many as there are time and room for. What a disk copies by reference takes none. */
+    copy({ files, room, ms }: { files: Original[]; room: number; ms: number }): Copied {
+      const endAt = Date.now() + ms;
+      let left = room;
+      const kept = files.flatMap(({ copies, ...file }) => {
+        const { path, changedAt, bytes } = file;
+        const copy = join(copies, versionName(basename(path), changedAt, bytes));
+        const isKept = attempt(() => {
+          if (lookAt(copy)?.size === bytes) return true;
+          if (Date.now() > endAt) return false;
+          if (fs.mkdirSync(copies, { recursive: true }))
+            fs.writeFileSync(join(copies, ORIGIN), dirname(path));
+          try {
+            fs.copyFileSync(path, copy, fs.constants.COPYFILE_FICLONE_FORCE);
+          } catch {
+            if (bytes > left) return false;
+            fs.copyFileSync(path, copy);
+            left -= bytes;
+          }
+          return fs.statSync(path).mtimeMs === changedAt;
+        });
+        if (!isKept) drop([copy]);
+        return isKept ? { ...file, copy } : [];
+      });
+      return { kept, room: left };
+    },
+
+    /**
+     * How it is with files that are no longer as they were copied. Nothing is lost of a text to which something was added,
+     * such as the log of a server that the agent has started. One that cannot be looked at just now may still be there.
+     */
+    compare(files: KeptFile[]): ('there' | 'continued' | 'lost')[] {
+      return files.map(({ path, copy, changedAt, bytes }) => {
+        try {
+          const now = fs.statSync(path);
+          if (now.mtimeMs === changedAt && now.size === bytes) return 'there';
+          const isContinued =
+            now.size >= bytes && fs.readFileSync(path).subarray(0, bytes).equals(fs.readFileSync(copy));
+          return isContinued ? 'continued' : 'lost';
+        } catch (error) {
+          return (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'lost' : 'there';
+        }
+      });
+    },
+
+    drop,
+
+    /** Keeps the latest copies, of each file and of all. One of a file from a backup has the oldest time. */
+    dropOldest({ folder, maxVersions, maxBytesOfVersions, maxBytes }: Limits): void {
+      const copies = listCopies(folder).flatMap((copy) => {
+        const stats = lookAt(copy);
+        return stats ? { copy, bytes: stats.size, keptAt: stats.ctimeMs } : [];
+      });
+      const files = new Map<string, { count: number; bytes: number }>();
+      let total = 0;
+      for (const { copy, bytes } of copies.sort((one, other) => other.keptAt - one.keptAt)) {
+        const path = join(dirname(copy), nameIn(basename(copy)));
+        const file = files.get(path) ?? { count: 0, bytes: 0 };
+        files.set(path, file);
+        file.count += 1;
+        file.bytes += bytes;
+        const isOld = file.count > maxVersions || file.bytes > maxBytesOfVersions || total + bytes > maxBytes;
+        if (isOld) drop([copy]);
+        else total += bytes;
+      }
+    },
+
+    /** What the application had no time to drop when it ended. Each folder holds the copies of one chat. */
+    dropUnneeded(folders: string[]): void {
+      drop(
+        folders.flatMap(listCopies).filter((copy) => {
+          const origin = attempt(() => fs.readFileSync(join(dirname(copy), ORIGIN), 'utf8'));
+          const name = nameIn(basename(copy));
+          const now = origin && lookAt(join(origin, name));
+          return now && versionName(name, now.mtimeMs, now.size) === basename(copy);
+        }),
+      );
+    },
+  };
+}
+
+type Operations = ReturnType<typeof operations>;
+
+const PROGRAM = `
+const { parentPort } = require('node:worker_threads');
+const operations = (${operations})(require);
+parentPort.on('message', ({ name, input }) => {
+  try {
+    parentPort.postMessage({ answer: operations[name](input) });
+  } catch (error) {
+    parentPort.postMessage({ error });
+  }
+});`;
+
+/**
+ * Looks at files in a thread of its own, where thousands take some hundredths of a second, and a disk that does not answer
+ * holds up nobody else.
+ */
+export class DiskThread {
+  private worker?: Worker;
+  private end?: NodeJS.Timeout;
+  private readonly oneByOne = createLimit(1);
+
+  run<Name extends keyof Operations>(
+    name: Name,
+    input: Parameters<Operations[Name]>[0],
+  ): Promise<ReturnType<Operations[Name]>> {
+    return this.oneByOne(async () => {
+      clearTimeout(this.end);
+      this.worker ??= new Worker(PROGRAM, { eval: true, env: {} });
+      this.worker.unref();
+      this.worker.postMessage({ name, input });
+      const [{ answer, error }] = await once(this.worker, 'message');
+      this.end = setTimeout(() => this.stop(), IDLE_BEFORE_END_MS).unref();
+      if (error) throw error;
+      return answer;
+    });
+  }
+
+  private stop(): void {
+    void this.worker?.terminate();
+    this.worker = undefined;
+  }
+}
