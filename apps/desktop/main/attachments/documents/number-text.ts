@@ -27,13 +27,15 @@ function dateText(value: number, format: string, date1904: boolean): string {
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
 /**
- * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at decimals such as
- * those of "99.--" and "0.00##", at a unit behind "General" and at a blank before "%".
+ * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at a £ or ¥ without
+ * quotes, as scripts write it, at decimals such as those of "99.--" and "0.00##", at a unit behind "General" and at a blank
+ * before "%".
  */
 function write(value: number, format: string): string {
   const known = format
     .replace(/\[\$-[^\]]*\]/g, '')
     .replace(/\s/g, ' ')
+    .replace(/"[^"]*"|\[[^\]]*\]|[\\_*].|\p{Sc}/gu, (part) => (part.length === 1 ? `"${part}"` : part))
     .replace(/General/i, '0')
     .replace(/(?<=[0#?])\.(0*)[0#?-]*/g, (_written, zeros) => zeros && `.${zeros}`)
     .replace(/(?:\\?\s|"\s")%/g, '%')
