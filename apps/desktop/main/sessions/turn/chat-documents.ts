@@ -26,8 +26,11 @@ const DOCUMENT_EXTENSIONS = [
   ...MARKDOWN_EXTENSIONS,
   ...PDF_EXTENSIONS,
   ...IMAGE_EXTENSIONS,
+  'odt',
+  'odp',
   'html',
   'htm',
+  'css',
   'txt',
 ];
 /** Not what Word keeps beside an open letter: "~$letter.docx". */
@@ -36,8 +39,8 @@ const DOCUMENT_NAME = new RegExp(String.raw`^[^.~].*\.(?:${DOCUMENT_EXTENSIONS.j
 const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
 
-/** Folders of programs, not of the user's documents. */
-const INNER_FOLDER = /^(?:\..+|node_modules)$/;
+/** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
+const INNER_FOLDER = /^(?:\..+|node_modules|.+\.(?:app|[a-z]+library))$/i;
 const isInner = (path: string) => path.split(/[\\/]/).some((name) => INNER_FOLDER.test(name));
 
 const ROOT = String.raw`(?:~|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]`;

@@ -16,12 +16,6 @@ export interface FoundFile {
   isOpen: boolean;
 }
 
-interface Copied {
-  kept: KeptFile[];
-  /** What is left of it. */
-  room: number;
-}
-
 interface Limits {
   /** Of one chat. */
   folder: string;
@@ -45,6 +39,8 @@ interface Original extends FoundFile {
 /** A file as it was, and where it is kept so. */
 export interface KeptFile extends FoundFile {
   copy: string;
+  /** The bytes of the copy, but for one by reference. */
+  takes: number;
 }
 
 /** Runs in the thread. It is sent there as text, so it uses nothing but Node's own modules. */
@@ -53,6 +49,7 @@ function operations(load: typeof process.getBuiltinModule) {
   const { basename, dirname, join } = load('node:path');
   /** Beside the copies of a folder's files, the path of that folder. */
   const ORIGIN = '.folder';
+  const [part, otherPart] = [Buffer.alloc(256 * 1024), Buffer.alloc(256 * 1024)];
 
   const attempt = <Answer>(work: () => Answer): Answer | undefined => {
     try {
@@ -69,8 +66,37 @@ function operations(load: typeof process.getBuiltinModule) {
     `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${name}`;
   const nameIn = (version: string) => version.replace(/^\S+ \d+ /, '');
 
+  /** With the path that tells the versions of one document from others, and whether it still is as the copy. */
   const listCopies = (chat: string) =>
-    list(chat).flatMap((folder) => list(join(chat, folder)).map((name) => join(chat, folder, name)));
+    list(chat).flatMap((place) => {
+      const folder = join(chat, place);
+      const origin = attempt(() => fs.readFileSync(join(folder, ORIGIN), 'utf8'));
+      return list(folder).map((version) => {
+        const name = nameIn(version);
+        const now = origin && lookAt(join(origin, name));
+        const isLost = !now || versionName(name, now.mtimeMs, now.size) !== version;
+        return { copy: join(folder, version), document: join(folder, name), isLost };
+      });
+    });
+
+  /** Most differ in their first part. */
+  function startsAs(path: string, copy: string, bytes: number): boolean {
+    const file = fs.openSync(path, 'r');
+    const other = attempt(() => fs.openSync(copy, 'r'));
+    try {
+      if (other === undefined) return false;
+      for (let at = 0; at < bytes; at += part.length) {
+        const length = Math.min(part.length, bytes - at);
+        fs.readSync(file, part, 0, length, at);
+        fs.readSync(other, otherPart, 0, length, at);
+        if (part.compare(otherPart, 0, length, 0, length) !== 0) return false;
+      }
+      return true;
+    } finally {
+      fs.closeSync(file);
+      if (other !== undefined) fs.closeSync(other);
+    }
+  }
 
   function drop(copies: string[]): void {
     for (const copy of copies) attempt(() => fs.rmSync(copy, { force: true }));
@@ -98,7 +124,8 @@ function operations(load: typeof process.getBuiltinModule) {
         if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
         searched.set(folder, isDeep);
         const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
-        // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "List.xlsx", "~$List.xlsx".
+        // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx"; beside
+        // "List.docx", "~$List.docx".
         // LibreOffice calls it ".~lock.List.xlsx#".
         const open = new Set(
           entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
@@ -109,7 +136,10 @@ function operations(load: typeof process.getBuiltinModule) {
           const path = join(folder, entry.name);
           if (!entry.isDirectory()) {
             if (documentName.test(entry.name))
-              add(path, open.has(entry.name) || open.has(entry.name.slice(2)));
+              add(
+                path,
+                [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
+              );
           } else if (isDeep && !innerFolder.test(entry.name)) queue.push({ folder: path, isDeep });
         }
       }
@@ -117,44 +147,49 @@ function operations(load: typeof process.getBuiltinModule) {
     },
 
     /** As many as there are time and room for. What a disk copies by reference takes none. */
-    copy({ files, room, ms }: { files: Original[]; room: number; ms: number }): Copied {
+    copy({ files, room, ms }: { files: Original[]; room: number; ms: number }): KeptFile[] {
       const endAt = Date.now() + ms;
       let left = room;
-      const kept = files.flatMap(({ copies, ...file }) => {
+      /** Whose files the disk does not copy by reference. */
+      const plainFolders = new Set<string>();
+      return files.flatMap(({ copies, ...file }) => {
         const { path, changedAt, bytes } = file;
         const copy = join(copies, versionName(basename(path), changedAt, bytes));
+        if (lookAt(copy)?.size === bytes) return { ...file, copy, takes: bytes };
+        if (Date.now() > endAt || (plainFolders.has(copies) && bytes > left)) return [];
+        let takes = 0;
         const isKept = attempt(() => {
-          if (lookAt(copy)?.size === bytes) return true;
-          if (Date.now() > endAt) return false;
           if (fs.mkdirSync(copies, { recursive: true }))
             fs.writeFileSync(join(copies, ORIGIN), dirname(path));
-          try {
-            fs.copyFileSync(path, copy, fs.constants.COPYFILE_FICLONE_FORCE);
-          } catch {
+          if (!plainFolders.has(copies))
+            try {
+              fs.copyFileSync(path, copy, fs.constants.COPYFILE_FICLONE_FORCE);
+            } catch {
+              plainFolders.add(copies);
+            }
+          if (plainFolders.has(copies)) {
             if (bytes > left) return false;
             fs.copyFileSync(path, copy);
-            left -= bytes;
+            takes = bytes;
           }
           return fs.statSync(path).mtimeMs === changedAt;
         });
-        if (!isKept) drop([copy]);
-        return isKept ? { ...file, copy } : [];
+        if (isKept) left -= takes;
+        else drop([copy]);
+        return isKept ? { ...file, copy, takes } : [];
       });
-      return { kept, room: left };
     },
 
     /**
      * How it is with files that are no longer as they were copied. Nothing is lost of a text to which something was added,
      * such as the log of a server that the agent has started. One that cannot be looked at just now may still be there.
      */
-    compare(files: KeptFile[]): ('there' | 'continued' | 'lost')[] {
+    compare(files: (FoundFile & { copy?: string })[]): ('there' | 'continued' | 'lost')[] {
       return files.map(({ path, copy, changedAt, bytes }) => {
         try {
           const now = fs.statSync(path);
           if (now.mtimeMs === changedAt && now.size === bytes) return 'there';
-          const isContinued =
-            now.size >= bytes && fs.readFileSync(path).subarray(0, bytes).equals(fs.readFileSync(copy));
-          return isContinued ? 'continued' : 'lost';
+          return copy && now.size >= bytes && startsAs(path, copy, bytes) ? 'continued' : 'lost';
         } catch (error) {
           return (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'lost' : 'there';
         }
@@ -163,36 +198,37 @@ function operations(load: typeof process.getBuiltinModule) {
 
     drop,
 
-    /** Keeps the latest copies, of each file and of all. One of a file from a backup has the oldest time. */
-    dropOldest({ folder, maxVersions, maxBytesOfVersions, maxBytes }: Limits): void {
-      const copies = listCopies(folder).flatMap((copy) => {
-        const stats = lookAt(copy);
-        return stats ? { copy, bytes: stats.size, keptAt: stats.ctimeMs } : [];
+    /**
+     * Keeps the latest versions, of each document and of all that were lost. One of a file from a backup has the oldest time.
+     * Answers which copies went.
+     */
+    dropOldest({ folder, maxVersions, maxBytesOfVersions, maxBytes }: Limits): string[] {
+      const lost = listCopies(folder).flatMap(({ isLost, ...version }) => {
+        const stats = isLost && lookAt(version.copy);
+        return stats ? { ...version, bytes: stats.size, keptAt: stats.ctimeMs } : [];
       });
-      const files = new Map<string, { count: number; bytes: number }>();
+      const documents = new Map<string, { count: number; bytes: number }>();
       let total = 0;
-      for (const { copy, bytes } of copies.sort((one, other) => other.keptAt - one.keptAt)) {
-        const path = join(dirname(copy), nameIn(basename(copy)));
-        const file = files.get(path) ?? { count: 0, bytes: 0 };
-        files.set(path, file);
-        file.count += 1;
-        file.bytes += bytes;
-        const isOld = file.count > maxVersions || file.bytes > maxBytesOfVersions || total + bytes > maxBytes;
-        if (isOld) drop([copy]);
-        else total += bytes;
-      }
+      const old = lost
+        .sort((one, other) => other.keptAt - one.keptAt)
+        .filter(({ document, bytes }) => {
+          const versions = documents.get(document) ?? { count: 0, bytes: 0 };
+          documents.set(document, versions);
+          versions.count += 1;
+          versions.bytes += bytes;
+          if (versions.count > maxVersions || versions.bytes > maxBytesOfVersions || total + bytes > maxBytes)
+            return true;
+          total += bytes;
+          return false;
+        })
+        .map(({ copy }) => copy);
+      drop(old);
+      return old;
     },
 
-    /** What the application had no time to drop when it ended. Each folder holds the copies of one chat. */
-    dropUnneeded(folders: string[]): void {
-      drop(
-        folders.flatMap(listCopies).filter((copy) => {
-          const origin = attempt(() => fs.readFileSync(join(dirname(copy), ORIGIN), 'utf8'));
-          const name = nameIn(basename(copy));
-          const now = origin && lookAt(join(origin, name));
-          return now && versionName(name, now.mtimeMs, now.size) === basename(copy);
-        }),
-      );
+    /** What the application had no time to drop when it ended. The folder holds the copies of one chat. */
+    dropUnneeded(folder: string): void {
+      drop(listCopies(folder).flatMap(({ copy, isLost }) => (isLost ? [] : copy)));
     },
   };
 }
@@ -225,14 +261,23 @@ export class DiskThread {
   ): Promise<ReturnType<Operations[Name]>> {
     return this.oneByOne(async () => {
       clearTimeout(this.end);
-      this.worker ??= new Worker(PROGRAM, { eval: true, env: {} });
-      this.worker.unref();
+      this.worker ??= this.start();
       this.worker.postMessage({ name, input });
       const [{ answer, error }] = await once(this.worker, 'message');
       this.end = setTimeout(() => this.stop(), IDLE_BEFORE_END_MS).unref();
       if (error) throw error;
       return answer;
     });
+  }
+
+  private start(): Worker {
+    const worker = new Worker(PROGRAM, { eval: true, env: {} });
+    worker.unref();
+    // The next run starts another.
+    worker.on('error', () => {
+      this.worker = undefined;
+    });
+    return worker;
   }
 
   private stop(): void {

@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   truncateSync,
   utimesSync,
@@ -245,6 +246,21 @@ test.each([
   }
 });
 
+test('a correction is named also where a command saves the document, and then calculates it anew', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  writeFileSync(join(folder, 'Marks.csv'), 'Ada,corrected');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Marks', workingDirectory: folder });
+  // As long as an office program takes to start.
+  const command = 'echo Ada,1 > Marks.csv; sleep 4; echo Ada,1,passed > Marks.csv';
+  app.model.script(toolUse('Bash', { command }), 'Done.');
+  await app.turn(session, 'Who has passed?');
+  const copies = lastToolResults(app.model.turns.at(-1)!)
+    .join()
+    .matchAll(/kept as "(.+?)"/g);
+  expect([...copies].map(([, copy = '']) => readFileSync(copy, 'utf8'))).toContain('Ada,corrected');
+});
+
 test('what the user saves while a command is at work on the same document is kept, also from one in the background', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
@@ -348,6 +364,30 @@ test('what a command does to hundreds of pictures, in a chat without a folder, i
   expect(new Set(kept.map((name) => readFileSync(join(copies, name), 'utf8'))).size).toBe(300);
 });
 
+test('the agent hears of which documents there is no copy, and nothing of those that it has only moved', async () => {
+  const { session, path } = await startWithReadFile('0.pdf');
+  const folder = dirname(path);
+  for (const number of Array(30).keys()) {
+    writeFileSync(join(folder, `${number}.pdf`), number < 15 ? 'Signed' : '');
+    // As one that only a cloud holds.
+    if (number >= 15) truncateSync(join(folder, `${number}.pdf`), 1024 * 1024);
+    utimesSync(join(folder, `${number}.pdf`), number, number);
+  }
+  const guard = guardFiles(session);
+  const sorted = join(folder, '2026');
+  const run = async (work: (name: string) => void) => {
+    const command = { tool_name: 'Bash', tool_input: { command: `ls "${folder}"` }, tool_use_id: 'sort' };
+    await guard.beforeCall(command);
+    for (const number of Array(30).keys()) work(`${number}.pdf`);
+    return guard.afterCall(command);
+  };
+  mkdirSync(sorted);
+  expect(await run((name) => renameSync(join(folder, name), join(sorted, name)))).toBeUndefined();
+  expect(await run((name) => writeFileSync(join(sorted, name), 'New'))).toMatch(
+    /; 5 more in "[^"]+", of which there are no copies; 15 more in "[^"]+", kept in "/,
+  );
+});
+
 test('copies that the application had no time to drop go at the next start, but for what is lost', async () => {
   const { session, path: letter } = await startWithReadFile('Letter.docx');
   const [other, command] = [
@@ -357,6 +397,7 @@ test('copies that the application had no time to drop go at the next start, but 
   for (const path of [letter, other]) writeFileSync(path, 'Corrected');
   await guardFiles(session).beforeCall(command);
   writeFileSync(letter, 'Dear Ms Clarke');
+  session.sessionState = 'idle';
   await dropUnneededCopies([session]);
   const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) => name.endsWith('.docx'));
   expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
@@ -393,8 +434,29 @@ async function startWithReadFile(name: string) {
   return { session, path };
 }
 
+test.each([
+  ['Ito.docx', '~$Ito.docx'],
+  ['Invoice.docx', '~$nvoice.docx'],
+  ['My report.docx', '~$ report.docx'],
+  ['Prices.odt', '.~lock.Prices.odt#'],
+])('what the user saves in %s while a program has it open is theirs', async (name, lock) => {
+  const { session, path } = await startWithReadFile(name);
+  const guard = guardFiles(session);
+  const run = async (text: string) => {
+    const input = { command: `cd "${dirname(path)}"; node build.js` };
+    const command = { tool_name: 'Bash', tool_input: input, tool_use_id: text };
+    await guard.beforeCall(command);
+    writeFileSync(path, text);
+    return guard.afterCall(command);
+  };
+  expect([await run('Draft'), await run('Second draft')]).toEqual([undefined, undefined]);
+  writeFileSync(join(dirname(path), lock), 'Ada');
+  await run('Corrected by the user');
+  expect(await run('Third draft')).toContain('was kept as');
+});
+
 test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {
-  const { session, path: workbook } = await startWithReadFile('Accounts.xlsx');
+  const { session, path: workbook } = await startWithReadFile('Bücher.xlsx'.normalize('NFD'));
   const save = (megabytes: number, day: string) => {
     writeFileSync(workbook, day);
     truncateSync(workbook, megabytes * 1024 * 1024);
@@ -420,8 +482,9 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   expect(await guard.afterCall(command)).toContain('2026-05-03T00.00.00.000Z');
   expect(await guard.afterCall(command)).toBeUndefined();
 
-  // An outside server works on it, which the agent has asked to.
-  const call = { ...command, tool_name: 'mcp__excel__write_cells', tool_input: { filepath: workbook } };
+  // An outside server works on it, which the agent has asked to. It writes the accent in another way than a Mac's folder.
+  const input = { filepath: workbook.normalize() };
+  const call = { ...command, tool_name: 'mcp__excel__write_cells', tool_input: input };
   save(1, '2026-05-06');
   await guard.beforeCall(call);
   save(1, '2026-05-07');
@@ -431,7 +494,7 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   const look = { ...command, tool_name: 'mcp__chrome-browser__wait_for', tool_input: { text: ['Paid'] } };
   await guard.beforeCall(look);
   save(1, '2026-05-08');
-  expect(await guard.afterCall(look)).toContain('Accounts.xlsx');
+  expect(await guard.afterCall(look)).toContain('cher.xlsx');
   await guard.beforeCall(command);
   save(1, '2026-05-09');
   expect(await guard.afterCall(command)).toContain('2026-05-08T00.00.00.000Z');
@@ -443,20 +506,24 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   expect(listVersions()).toEqual(versions);
 });
 
-test('what a chat has lost over the years does not fill the disk', async () => {
+test('what a chat has lost over the years does not fill the disk, nor take the place of what can still be lost', async () => {
   const { session, path } = await startWithReadFile('Plot.png');
+  writeFileSync(path, 'Corrected');
   const versions = formerVersionsFolder(session, path);
-  mkdirSync(versions, { recursive: true });
+  await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
+  const [copy = ''] = readdirSync(versions).filter((name) => name.endsWith('Plot.png'));
   const names = Array.from({ length: 100 }, (_, plot) => `2026-05-05T00.00.00.000Z 9 ${plot}.png`);
   const days = ['01', '02', '03', '04'].map((day) => `2026-05-${day}T00.00.00.000Z 9 Log.txt`);
   for (const name of [...names, ...days]) {
     writeFileSync(join(versions, name), '');
     truncateSync(join(versions, name), 100 * 1024 * 1024);
   }
-  await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
+  const listVersions = () => readdirSync(versions).filter((name) => /^2/.test(name));
+  await vi.waitFor(() => expect(listVersions()).toHaveLength(101), 5000);
+  expect(readFileSync(join(versions, copy), 'utf8')).toBe('Corrected');
   session.sessionState = 'idle';
-  await vi.waitFor(() => expect(readdirSync(versions)).toHaveLength(100), 5000);
-  expect(readdirSync(versions).filter((name) => name.endsWith('Log.txt'))).toHaveLength(3);
+  await vi.waitFor(() => expect(listVersions()).toHaveLength(100), 5000);
+  expect(listVersions().filter((name) => name.endsWith('Log.txt'))).toHaveLength(3);
 });
 
 test('a copy that fails, since the file changes meanwhile, does not stay on the disk', async () => {

@@ -43,9 +43,13 @@ export function formerVersionsFolder({ workspace, id }: SessionInstance, path: s
   return join(getFormerVersionsPath(workspace.rootPath, id), place);
 }
 
-async function findRoom(session: SessionInstance): Promise<number> {
+/** For more copies of documents as they are. */
+async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>): Promise<number> {
+  let taken = 0;
+  for (const { takes } of kept) taken += takes;
   const disk = await statfs(ownFolderOf(session));
-  return Math.min(MAX_TOTAL_BYTES, disk.bavail * disk.bsize * MAX_SHARE_OF_FREE_BYTES);
+  const free = disk.bavail * disk.bsize + taken;
+  return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) - taken;
 }
 
 const dropOldest = (disk: DiskThread, { workspace, id }: SessionInstance) =>
@@ -61,34 +65,39 @@ const versionOf = ({ path, changedAt, bytes }: FoundFile) => `${changedAt} ${byt
 /** The same also where the document was moved to. */
 const contentOf = ({ changedAt, bytes, id }: FoundFile) => `${changedAt} ${bytes} ${id}`;
 
-const versionsOf = (files: readonly FoundFile[]) =>
-  new Map(files.map((file) => [file.path, versionOf(file)]));
+const byVersion = (files: readonly FoundFile[]) => new Map(files.map((file) => [versionOf(file), file]));
+
+/** A version that is no more, and where it is kept, if it could be. */
+type Loss = [path: string, copy?: string];
 
 /** Another tool than the shell says which file it reads or writes, so the agent knows. */
 function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall, path: string): boolean {
-  const name = JSON.stringify(basename(path)).slice(1, -1);
+  // A Mac's folder can write an accent as a sign of its own.
+  const name = JSON.stringify(basename(path).normalize()).slice(1, -1);
   const isNamed =
-    JSON.stringify(tool_input).includes(name) ||
+    JSON.stringify(tool_input).normalize().includes(name) ||
     fileOfCall(session, tool_name, fieldsOf(tool_input)) === path;
   return tool_name !== 'Bash' && isNamed;
 }
 
 /** The first by name, and how many there are in which folders. */
-function describe(changes: [path: string, copy?: string][]): string {
-  const notes = changes
+function describe(losses: Loss[]): string {
+  const notes = losses
     .slice(0, MAX_NAMED)
     .map(([path, copy]) =>
       copy
         ? `${quoteName(path)} was kept as ${quoteName(copy)}`
         : `${quoteName(path)}, of which there is no copy`,
     );
-  const folders = [...Map.groupBy(changes.slice(MAX_NAMED), ([path]) => dirname(path))];
-  for (const [folder, others] of folders.slice(0, MAX_FOLDERS)) {
-    const [copy] = others.flatMap(([, copy]) => copy ?? []);
-    const kept = copy ? `, kept in ${quoteName(dirname(copy))}, each behind its time and size` : '';
-    notes.push(`${others.length} more in ${quoteName(folder)}${kept}`);
+  const folders = Map.groupBy(losses.slice(MAX_NAMED), ([path, copy]) => dirname(copy ?? path));
+  for (const [folder, others] of [...folders].slice(0, MAX_FOLDERS)) {
+    const [[path, copy] = ['']] = others;
+    const kept = copy
+      ? `kept in ${quoteName(folder)}, each behind its time and size`
+      : 'of which there are no copies';
+    notes.push(`${others.length} more in ${quoteName(dirname(path))}, ${kept}`);
   }
-  if (folders.length > MAX_FOLDERS) notes.push(`others in ${folders.length - MAX_FOLDERS} more folders`);
+  if (folders.size > MAX_FOLDERS) notes.push('others in more folders');
   return notes.join('; ');
 }
 
@@ -97,47 +106,26 @@ function describe(changes: [path: string, copy?: string][]): string {
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  const kept = new Map<string, KeptFile>();
-  /** Where those are as they were that have changed, by path, until the agent hears of it. Some could not be kept. */
-  const untold = new Map<string, string | undefined>();
   /** The documents in which somebody else has had a hand: what a call finds, and no call before it has left. */
   const others = new Set<string>();
-  /** Of all others, by path, the version that the latest call has left. */
-  const own = new Map<string, string>();
-  /** By path, the versions of the latest look. */
-  let seen = new Map<string, string>();
-  /** The same before the latest call. */
-  let found = new Map<string, string>();
-  let places: readonly Place[] = [];
-  /** For copies. */
-  let room: number | undefined;
+  /** By version, the documents as the latest call has found or left them. */
+  let found = new Map<string, FoundFile>();
+  /** By version, those of which there is a copy, until they are seen to have changed. */
+  const kept = new Map<string, KeptFile>();
+  /** What the agent has yet to hear of. */
+  const untold: Loss[] = [];
   /** The calls before which the documents were looked at. */
   const atWork = new Set<string>();
+  let places: readonly Place[] = [];
   let isWatching = false;
   const oneByOne = createLimit(1);
   const inTurn = <Answer>(look: (disk: DiskThread) => Promise<Answer>) =>
     oneByOne(() => askDisk(session, look, PATIENCE_MS));
 
-  const isOwn = (file: FoundFile) => own.get(file.path) === versionOf(file);
+  const isNew = (file: FoundFile) => !found.has(versionOf(file));
 
   function addOthers(files: readonly FoundFile[]): void {
-    for (const { path } of files) {
-      others.add(path);
-      own.delete(path);
-    }
-  }
-
-  /** What the call has left of documents that only the agent has written. */
-  async function addOwn(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
-    const unneeded = files.flatMap((file) => {
-      if (others.has(file.path)) return [];
-      const version = versionOf(file);
-      own.set(file.path, version);
-      const copy = kept.get(version)?.copy;
-      kept.delete(version);
-      return copy ?? [];
-    });
-    await disk.run('drop', unneeded);
+    for (const { path } of files) others.add(path);
   }
 
   async function findFiles(disk: DiskThread): Promise<FoundFile[]> {
@@ -148,51 +136,67 @@ export function guardFiles(session: SessionInstance): FileGuard {
 
   async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
     const wanted = files.filter(
-      (file) => !isOwn(file) && !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_BYTES,
+      (file) =>
+        (others.has(file.path) || isNew(file)) &&
+        !kept.has(versionOf(file)) &&
+        file.isHere &&
+        file.bytes <= MAX_BYTES,
     );
+    if (wanted.length === 0) return;
     const originals = wanted.map((file) => ({ ...file, copies: formerVersionsFolder(session, file.path) }));
-    room ??= await findRoom(session);
-    const copied = await disk.run('copy', { files: originals, room, ms: COPY_MS });
-    room = copied.room;
-    for (const file of copied.kept) kept.set(versionOf(file), file);
+    const room = await findRoom(session, kept.values());
+    for (const file of await disk.run('copy', { files: originals, room, ms: COPY_MS }))
+      kept.set(versionOf(file), file);
   }
 
-  async function findChanges(
-    disk: DiskThread,
-    files: readonly FoundFile[],
-    changes: Map<string, string | undefined>,
-  ): Promise<void> {
+  /** Which of the known versions are no more, the latest first. */
+  async function findLosses(disk: DiskThread, files: readonly FoundFile[]): Promise<Loss[]> {
+    const now = byVersion(files);
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
-    const now = versionsOf(files);
-    for (const [path, version] of found)
-      if (!kept.has(version) && own.get(path) !== version && now.get(path) !== version)
-        changes.set(path, undefined);
-    const changed = [...kept.values()].filter((file) => now.get(file.path) !== versionOf(file));
-    const states = await disk.run('compare', changed);
+    const known = new Map<string, FoundFile & { copy?: string }>([
+      ...[...found].filter(([, { path }]) => others.has(path)),
+      ...kept,
+    ]);
+    const changed = [...known]
+      .filter(([version]) => !now.has(version))
+      .sort(([, one], [, other]) => other.changedAt - one.changedAt);
+    const states = await disk.run(
+      'compare',
+      changed.map(([, file]) => file),
+    );
+    const losses: Loss[] = [];
     const unneeded: string[] = [];
-    for (const [index, former] of changed.entries()) {
+    for (const [index, [version, file]] of changed.entries()) {
       if (states[index] === 'there') continue;
-      kept.delete(versionOf(former));
-      const movedTo = pathsByContent.get(contentOf(former));
+      kept.delete(version);
+      const movedTo = pathsByContent.get(contentOf(file));
       if (movedTo) others.add(movedTo);
-      if (movedTo || states[index] === 'continued') unneeded.push(former.copy);
-      else changes.set(former.path, former.copy);
+      if (!movedTo && states[index] === 'lost') losses.push([file.path, file.copy]);
+      else if (file.copy) unneeded.push(file.copy);
+    }
+    for (const [version, { path, copy }] of kept) {
+      if (others.has(path)) continue;
+      kept.delete(version);
+      unneeded.push(copy);
     }
     found = now;
     await disk.run('drop', unneeded);
+    return losses;
   }
 
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(disk: DiskThread): Promise<boolean> {
+    const files = await findFiles(disk);
+    addOthers(files.filter(isNew));
+    const losses = await findLosses(disk, files);
     // Since the last call only the user has changed something, unless one was stopped.
-    await findChanges(disk, await findFiles(disk), atWork.size > 0 ? untold : new Map());
+    if (atWork.size > 0) untold.push(...losses);
     atWork.clear();
     await disk.run(
       'drop',
       [...kept.values()].map(({ copy }) => copy),
     );
     kept.clear();
-    room = undefined;
     await dropOldest(disk, session);
     return true;
   }
@@ -202,24 +206,27 @@ export function guardFiles(session: SessionInstance): FileGuard {
     if (isWatching) return;
     isWatching = true;
     try {
+      let seen = found;
       let nextLookAt = 0;
       while (isSessionActive(session) || session.backgroundTasks.length > 0) {
         await sleep(LOOK_EVERY_MS);
-        const startedAt = performance.now();
         // The agent may wait for its user for hours.
-        if (startedAt < nextLookAt || (atWork.size === 0 && session.backgroundTasks.length === 0)) continue;
+        const isIdle = atWork.size === 0 && session.backgroundTasks.length === 0;
+        if (isIdle || performance.now() < nextLookAt) continue;
         await inTurn(async (disk) => {
+          const startedAt = performance.now();
           const files = await findFiles(disk);
+          const endedAt = performance.now();
+          nextLookAt = endedAt + (endedAt - startedAt) / MAX_SHARE_OF_TIME;
           // A script may still be writing what has not lain there since the look before.
           await keepAll(
             disk,
-            files.filter((file) => seen.get(file.path) === versionOf(file)),
+            files.filter((file) => seen.has(versionOf(file))),
           );
-          seen = versionsOf(files);
-          await dropOldest(disk, session);
+          seen = byVersion(files);
+          const dropped = new Set(await dropOldest(disk, session));
+          for (const [version, { copy }] of kept) if (dropped.has(copy)) kept.delete(version);
         });
-        const endedAt = performance.now();
-        nextLookAt = endedAt + (endedAt - startedAt) / MAX_SHARE_OF_TIME;
       }
     } finally {
       isWatching = false;
@@ -233,24 +240,22 @@ export function guardFiles(session: SessionInstance): FileGuard {
       await inTurn(async (disk) => {
         places = await findPlaces(session, call);
         const files = await findFiles(disk);
-        addOthers(files.filter((file) => !isOwn(file)));
+        addOthers(files.filter(isNew));
+        found = byVersion(files);
         atWork.add(call.tool_use_id);
         await keepAll(disk, files);
-        seen = versionsOf(files);
-        found = seen;
       });
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
-        await findChanges(disk, files, untold);
-        if (atWork.delete(call.tool_use_id)) await addOwn(disk, files);
+        if (!atWork.delete(call.tool_use_id)) addOthers(files.filter(isNew));
+        untold.push(...(await findLosses(disk, files)));
       });
-      const changes = [...untold].filter(([path]) => !isNamedBy(session, call, path));
-      untold.clear();
-      if (changes.length === 0) return undefined;
-      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(changes)}. Where a command of yours has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
+      const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
+      if (losses.length === 0) return undefined;
+      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours has done that, compare the two, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
     },
   };
 }
@@ -264,8 +269,10 @@ export function fileGuardOf(session: SessionInstance): FileGuard {
   return guard;
 }
 
-/** Those of turns that the application ended in. */
+/** Those of turns that the application ended in. A chat that works again by now drops them with its others. */
 export async function dropUnneededCopies(sessions: readonly SessionInstance[]): Promise<void> {
-  const chats = sessions.map(({ workspace, id }) => getFormerVersionsPath(workspace.rootPath, id));
-  await new DiskThread().run('dropUnneeded', chats);
+  const disk = new DiskThread();
+  for (const session of sessions)
+    if (!isSessionActive(session))
+      await disk.run('dropUnneeded', getFormerVersionsPath(session.workspace.rootPath, session.id));
 }
