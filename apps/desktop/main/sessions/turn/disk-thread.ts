@@ -99,7 +99,7 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   function drop(copies: string[]): void {
-    for (const copy of copies) attempt(() => fs.rmSync(copy, { force: true }));
+    for (const copy of copies) attempt(() => fs.unlinkSync(copy));
     for (const folder of new Set(copies.map((copy) => dirname(copy))))
       if (list(folder).length === 0) attempt(() => fs.rmSync(folder, { recursive: true }));
   }

@@ -135,12 +135,11 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
-    const wanted = files.filter(
-      (file) =>
-        (others.has(file.path) || isNew(file)) &&
-        !kept.has(versionOf(file)) &&
-        file.isHere &&
-        file.bytes <= MAX_BYTES,
+    // What a command makes may be the user's by now, too, but must take no room from what was there before.
+    const ofOthers = files.filter(({ path }) => others.has(path));
+    const made = files.filter((file) => !others.has(file.path) && isNew(file));
+    const wanted = [...ofOthers, ...made].filter(
+      (file) => !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_BYTES,
     );
     if (wanted.length === 0) return;
     const originals = wanted.map((file) => ({ ...file, copies: formerVersionsFolder(session, file.path) }));

@@ -37,6 +37,7 @@ interface KnownFiles {
   files: Map<string, KnownFile>;
   /** Those among them that the user knows from a card or a link. */
   handedOver: Set<string>;
+  /** When the latest call ended after which the agent went on. It knows nothing of what one did that was cut short. */
   lastCallAt: number;
 }
 
@@ -70,6 +71,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   };
   const called = new Map<string, string>();
   let lastCallAt = 0;
+  let endedAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
   const handOver = (path: string) => {
     handedOver.add(inOwnFolder(path));
@@ -78,6 +80,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
+    if (entry.type === 'assistant') lastCallAt = endedAt;
     const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
     const since = timeOf(entry);
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
@@ -91,7 +94,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
         if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
       }
       if (block.type !== 'tool_result') continue;
-      lastCallAt = since;
+      endedAt = since;
       if (!block.is_error) remember(called.get(block.tool_use_id), { since });
     }
   }
