@@ -243,6 +243,9 @@ test('a workbook has the text in its boxes, and says that its pictures are left 
     '## Text boxes',
     'Net of tax',
   ]);
+  // As scripts write it.
+  parts['xl/drawings/drawing1.xml'] = strToU8('<wsDr><pic><nvPicPr/></pic></wsDr>');
+  expect(await markdownOf('Stock.xlsx', zipSync(parts))).toMatch(/^Left out here: pictures\./);
 });
 
 test('a workbook shows the currencies and units that only formats write', async () => {

@@ -9,7 +9,8 @@ export const MISREAD_COLOURS =
 const LEFT_OUT: Record<string, RegExp> = {
   equations: /<a14:m\b/,
   'embedded documents': /<w:altChunk\b/,
-  pictures: /<(?:pic:pic|p:pic|xdr:pic|v:imagedata|draw:image|draw:object)\b/,
+  // Of a script's workbook, the element has no prefix.
+  pictures: /<(?:(?:\w+:)?pic|v:imagedata|draw:image|draw:object)\b/,
   'the looks of charts and diagrams': /<(?:c:chart|cx:chart|dgm:relIds)\b/,
   colours: MISREAD_COLOURS,
   // In a workbook, which can colour all marks below 4. A design for tables has its colours in the same place.
