@@ -6,6 +6,7 @@ import { validateThemeContent } from '@ostral/shared/config/validate-theme';
 import { validateToolIconsContent } from '@ostral/shared/config/validate-tool-icons';
 import { parseFrontMatter } from '@ostral/shared/front-matter/front-matter';
 import { setBundledAssetsRoot } from '@ostral/shared/paths/bundled-assets';
+import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { findSkillFaults } from '@ostral/shared/skills/strict-skill-check';
 import { validateSkillContent } from '@ostral/shared/validation/skills';
 import { expect, test } from 'vitest';
@@ -54,6 +55,11 @@ test('the scenic theme is seeded with its picture', () => {
   setBundledAssetsRoot(dirname(import.meta.dirname));
   ensurePresetThemes();
   expect(loadPresetTheme('haze')?.theme.backgroundImage).toMatch(/^data:image\/jpeg/);
+});
+
+test('the agent of any chat is told where earlier versions of the user’s documents are', () => {
+  const folder = basename(dirname(getFormerVersionsPath('workspace', '260101-calm-lake')));
+  expect(read('prompts/CORE.md')).toContain(`\`${folder}\``);
 });
 
 test('every tool icon that the mapping names is there', () => {
