@@ -12,6 +12,7 @@ test("deletes the application's data, and none of the user's own files beside it
     'app/config.json.corrupt-1',
     'app/chrome-profile/Default/Cookies',
     'app/workspaces/a/x',
+    'project/former-versions/s/x',
     'project/sessions/s/x',
   ];
   for (const file of [...ours, 'app/backend.txt', 'project/notes.md']) {
