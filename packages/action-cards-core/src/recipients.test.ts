@@ -18,6 +18,11 @@ test.each([
     'سمير <a@example.com>, b@example.com, c@example.com',
   ],
   ['"株式会社、東京" <a@example.com>，b@example.com', '"株式会社、東京" <a@example.com>, b@example.com'],
+  [
+    'Ada <ada@example.com> bo@example.com  cy@example.com, Dee Diaz dee@example.com',
+    'Ada <ada@example.com>, bo@example.com, cy@example.com, Dee Diaz dee@example.com',
+  ],
+  ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
   // Columns of a class list. One child has two homes, and one has parents without an address.
   [
     '"Abel, Al" <al@example.com>, Berg, Bo\tbo@example.com\t0151 1\r\nCy\tcy@example.com\tcyril@example.com\r\nDee Diaz\t\t0151 2\r\n',

@@ -4,6 +4,7 @@ const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
 /** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
 const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
+const BARE_ADDRESS = /^[^\s"<>]+@[^\s"<>]+$/;
 /** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
 const FOREIGN_SEPARATOR = /("(?:[^"\\]|\\.)*")|([،，、])|[؛；]/gs;
 /** A row that was copied from a workbook. */
@@ -25,13 +26,23 @@ function recipientsOfRow(row: string): string {
   return addresses.join(',') || row;
 }
 
+/** A blank is often all that parts an address from the one before it. */
+function separateAddresses(piece: string): string[] {
+  const words = piece.split(' ');
+  const firstBare = words.findLastIndex((word) => !BARE_ADDRESS.test(word)) + 1;
+  const named = words.slice(0, firstBare).join(' ');
+  // Behind a name without its own, the address is that person's.
+  return named && !named.endsWith('>') ? [piece] : [named, ...words.slice(firstBare)];
+}
+
 function splitRecipients(text: string): string[] {
   const listed = text
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);
   const quoted = listed.includes(';') ? listed.replace(NAME_WITH_COMMA, '"$1" ') : listed;
   return (quoted.match(RECIPIENT) ?? [])
-    .map((piece) => dropMisleadingName(piece.replace(BLANKS, ' ').trim()))
+    .flatMap((piece) => separateAddresses(piece.replace(BLANKS, ' ').trim()))
+    .map(dropMisleadingName)
     .filter(Boolean);
 }
 
