@@ -450,6 +450,29 @@ async function startWithReadFile(name: string) {
   return { session, path };
 }
 
+test('a list that the user puts into the folder while a command is at work is theirs, and a draft that the agent renames its own', async () => {
+  const { session, path: list } = await startWithReadFile('Guests.csv');
+  const guard = guardFiles(session);
+  const run = async (work: () => void) => {
+    const input = { command: `cd "${dirname(list)}"; node build.js` };
+    const command = { tool_name: 'Bash', tool_input: input, tool_use_id: 'build' };
+    await guard.beforeCall(command);
+    work();
+    return guard.afterCall(command);
+  };
+  const [draft, plan] = [join(dirname(list), 'draft.docx'), join(dirname(list), 'Plan.docx')];
+  await run(() => writeFileSync(draft, 'Tables'));
+  await sleep(2100);
+  await run(() => {
+    renameSync(draft, plan);
+    writeFileSync(list, 'Ada,allergic to nuts');
+    utimesSync(list, new Date('2026-05-04'), new Date('2026-05-04'));
+  });
+  const told = await run(() => [list, plan].map((path) => writeFileSync(path, 'New')));
+  expect(told).toContain('Guests.csv" was kept as');
+  expect(told).not.toContain('Plan.docx');
+});
+
 test.each([
   ['Ito.docx', '~$Ito.docx'],
   ['Invoice.docx', '~$nvoice.docx'],

@@ -33,6 +33,8 @@ const COPY_MS = 2000;
 const LOOK_EVERY_MS = 1000;
 /** While a command goes on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
+/** The clocks of a server and of a USB stick. */
+const CLOCK_TOLERANCE_MS = 2000;
 /** A command can change hundreds. */
 const MAX_NAMED = 10;
 const MAX_FOLDERS = 5;
@@ -106,7 +108,7 @@ function describe(losses: Loss[]): string {
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
-  /** The documents in which somebody else has had a hand: what a call finds, and no call before it has left. */
+  /** The documents in which somebody else has had a hand: what a call finds, and no call before it has written. */
   const others = new Set<string>();
   /** By version, the documents as the latest call has found or left them. */
   let found = new Map<string, FoundFile>();
@@ -114,8 +116,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
   const kept = new Map<string, KeptFile>();
   /** What the agent has yet to hear of. */
   const untold: Loss[] = [];
-  /** The calls before which the documents were looked at. */
-  const atWork = new Set<string>();
+  /** When the calls began before which the documents were looked at. */
+  const atWork = new Map<string, number>();
   let places: readonly Place[] = [];
   let isWatching = false;
   const oneByOne = createLimit(1);
@@ -241,7 +243,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
         const files = await findFiles(disk);
         addOthers(files.filter(isNew));
         found = byVersion(files);
-        atWork.add(call.tool_use_id);
+        atWork.set(call.tool_use_id, Date.now());
         await keepAll(disk, files);
       });
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
@@ -249,7 +251,12 @@ export function guardFiles(session: SessionInstance): FileGuard {
     async afterCall(call) {
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
-        if (!atWork.delete(call.tool_use_id)) addOthers(files.filter(isNew));
+        const startedAt = atWork.get(call.tool_use_id) ?? Number.POSITIVE_INFINITY;
+        atWork.delete(call.tool_use_id);
+        // The user may have put an older one there meanwhile. The agent's own it may have moved.
+        const contents = new Set([...found.values()].map(contentOf));
+        const isOlder = (file: FoundFile) => file.changedAt < startedAt - CLOCK_TOLERANCE_MS;
+        addOthers(files.filter((file) => isNew(file) && isOlder(file) && !contents.has(contentOf(file))));
         untold.push(...(await findLosses(disk, files)));
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
