@@ -5,23 +5,35 @@ import type { TaskDeps } from './task-deps';
 const inWords = (time: string) =>
   new Date(time).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 
-/** What the user can change of a task in the list, for its agent, which would go on with the day that it began with. */
+const inNames = (records: { id: string; name: string }[], ids: (string | null)[]) =>
+  records.flatMap(({ id, name }) => (ids.includes(id) ? quoteName(name) : [])).join(', ') || 'none';
+
+/**
+ * What the user can change of a task in the list, for its agent, which would go on with the day that it began with. Only
+ * the project or a label tells one client's "December invoice" from another's.
+ */
 export async function describeTask(
   { taskApi }: Pick<TaskDeps, 'taskApi'>,
   workspaceId: string,
   taskId: string,
 ): Promise<string> {
-  const [{ title, scheduledAt }, pending] = await Promise.all([
+  const listProjects = (archived: boolean) =>
+    dataOrThrow(taskApi.listProjects(workspaceId, archived), 'Failed to list projects');
+  const [{ title, scheduledAt, projectId, labelIds }, active, archived, labels, pending] = await Promise.all([
     dataOrThrow(taskApi.fetchTask(taskId), 'Failed to fetch task'),
+    listProjects(false),
+    listProjects(true),
+    dataOrThrow(taskApi.listLabels(100), 'Failed to list labels'),
     dataOrThrow(
       taskApi.listScheduledDispatches(workspaceId, { limit: 200, status: 'scheduled' }),
       'Failed to list follow-ups',
     ),
   ]);
   const date = scheduledAt ? `planned for ${inWords(scheduledAt)}` : 'without a date';
+  const project = inNames([...active, ...archived], [projectId]);
   const followUps = pending
     // One that is due may be what this is told with.
     .filter((followUp) => followUp.taskId === taskId && Date.parse(followUp.runAt) > Date.now())
     .map(({ id, runAt }) => `${id} (${inWords(runAt)})`);
-  return `In the user's list, your task is now ${quoteName(title)}, ${date}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.`;
+  return `In the user's list, your task is now ${quoteName(title)}, ${date}. Its project: ${project}. Its labels: ${inNames(labels, labelIds)}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.`;
 }

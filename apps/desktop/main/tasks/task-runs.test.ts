@@ -70,7 +70,10 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
 
   await refuseRequest(app.manager.context, session!.id, question!.requestId);
   const scheduledAt = new Date(2099, 2, 13, 17).toISOString();
-  await app.run({ action: 'update', id: task.id, title: 'Book the hall', scheduledAt });
+  const project = dataOf(await app.resources.projects.create(fromWindow({ input: { name: 'Anna & Ben' } })));
+  const label = dataOf(await app.resources.taskLabels.create(fromWindow({ input: { name: 'Wedding' } })));
+  const changes = { title: 'Book the hall', scheduledAt, projectId: project.id, labelIds: [label.id] };
+  await app.run({ action: 'update', id: task.id, ...changes });
   await app.taskApi.createScheduledDispatch({
     taskId: task.id,
     instruction: 'Ask again',
@@ -80,7 +83,7 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(told()).toContain('None of your requests is open');
   expect(session?.name).toBe('Book the hall');
   expect(told()).toMatch(
-    /"Book the hall\\", planned for Mar 13, 2099, 5:00.*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
+    /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
   );
 });
 
