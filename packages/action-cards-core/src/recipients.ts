@@ -4,6 +4,7 @@ const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
 /** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
 const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
+const WORD = /(?:"(?:[^"\\]|\\.)*"|\S)+/g;
 const BARE_ADDRESS = /^[^\s"<>]+@[^\s"<>]+$/;
 /** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
 const FOREIGN_SEPARATOR = /("(?:[^"\\]|\\.)*")|([،，、])|[؛；]/gs;
@@ -26,13 +27,15 @@ function recipientsOfRow(row: string): string {
   return addresses.join(',') || row;
 }
 
-/** A blank is often all that parts an address from the one before it. */
+/** Each ends with its address, and often only a blank parts it from the next. */
 function separateAddresses(piece: string): string[] {
-  const words = piece.split(' ');
-  const firstBare = words.findLastIndex((word) => !BARE_ADDRESS.test(word)) + 1;
-  const named = words.slice(0, firstBare).join(' ');
-  // Behind a name without its own, the address is that person's.
-  return named && !named.endsWith('>') ? [piece] : [named, ...words.slice(firstBare)];
+  const words = piece.match(WORD) ?? [];
+  const ends = words.flatMap((word, index) =>
+    word.endsWith('>') || (BARE_ADDRESS.test(word) && !words[index + 1]?.startsWith('<')) ? index + 1 : [],
+  );
+  // With a remark behind it: "ada@example.com (at work)".
+  ends.splice(-1, 1, words.length);
+  return ends.map((end, index) => words.slice(ends[index - 1] ?? 0, end).join(' '));
 }
 
 function splitRecipients(text: string): string[] {
@@ -40,10 +43,7 @@ function splitRecipients(text: string): string[] {
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);
   const quoted = listed.includes(';') ? listed.replace(NAME_WITH_COMMA, '"$1" ') : listed;
-  return (quoted.match(RECIPIENT) ?? [])
-    .flatMap((piece) => separateAddresses(piece.replace(BLANKS, ' ').trim()))
-    .map(dropMisleadingName)
-    .filter(Boolean);
+  return (quoted.match(RECIPIENT) ?? []).map((piece) => piece.replace(BLANKS, ' ').trim());
 }
 
 /** Takes off what an agent or a paste wraps an address in: a Markdown link, "mailto:", angle brackets. */
@@ -54,11 +54,12 @@ function normalizeRecipientToken(token: string): string {
   return address.trim().replace(/^(?:mailto:\s*)+/i, '');
 }
 
-export function parseNormalizedRecipients(text: string): string[] {
-  return splitRecipients(text).map(normalizeRecipientToken).filter(Boolean);
-}
+const tidy = (recipients: string[]) =>
+  recipients.map(dropMisleadingName).map(normalizeRecipientToken).filter(Boolean);
+
+/** Of a mail's header, too, where only commas part them, and a stranger's name can hold whole addresses. */
+export const parseNormalizedRecipients = (text: string): string[] => tidy(splitRecipients(text));
 
 /** As they are shown and leave. */
-export function normalizeRecipients(text: string): string {
-  return parseNormalizedRecipients(text).join(', ');
-}
+export const normalizeRecipients = (text: string): string =>
+  tidy(splitRecipients(text).flatMap(separateAddresses)).join(', ');
