@@ -6,6 +6,9 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 /** Without the words that it writes, and its colours and languages. */
 const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
 
+/** Dates have some only behind the point of their seconds, but "CHF #,##0" has the letter for hours. */
+const DIGITS = /#|(?<![.0])0/;
+
 /** From May 1927 on. So many days are no sum of hours, but a moment of which only the time is shown. */
 const FIRST_DAY = 10_000;
 
@@ -26,17 +29,21 @@ function dateText(value: number, format: string, date1904: boolean): string {
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
+/** Each currency sign and letter of a number's format, beside what is longer and stays as it is. */
+const NO_CODE = /"[^"]*"|\[[^\]]*\]|[\\_*].|General|E[+-]|[\p{Sc}\p{L}]/giu;
+
 /**
- * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at a £ or ¥ without
- * quotes, as scripts write it, at decimals such as those of "99.--" and "0.00##", at a unit behind "General" and at a blank
- * before "%".
+ * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at "£" or "CHF"
+ * without quotes, as scripts write them, at India's "#,##,##0", at decimals such as those of "99.--" and "0.00##", at a unit
+ * behind "General" and at a blank before "%".
  */
 function write(value: number, format: string): string {
   const known = format
     .replace(/\[\$-[^\]]*\]/g, '')
     .replace(/\s/g, ' ')
-    .replace(/"[^"]*"|\[[^\]]*\]|[\\_*].|\p{Sc}/gu, (part) => (part.length === 1 ? `"${part}"` : part))
+    .replace(NO_CODE, (part) => (part.length === 1 ? `"${part}"` : part))
     .replace(/General/i, '0')
+    .replace(/#[#,]*,##0/g, '#,##0')
     .replace(/(?<=[0#?])\.(0*)[0#?-]*/g, (_written, zeros) => zeros && `.${zeros}`)
     .replace(/(?:\\?\s|"\s")%/g, '%')
     .replaceAll('/', '∕');
@@ -87,7 +94,7 @@ const wordsOf = (text: string) => text.replace(/[\s\d()-]/g, '');
  * writes. `shown` is the cell's text, if the file has it.
  */
 export function numberText(value: number, format: string, date1904 = false, shown?: string): string {
-  if (SSF.is_date(format)) return dateText(value, format, date1904);
+  if (SSF.is_date(format) && !DIGITS.test(codesOf(format))) return dateText(value, format, date1904);
   const text = shown?.trim() ?? write(value, format);
   if (format === '@' && isShownDate(value, text, date1904)) return dateText(value, 'h:mm', date1904);
   if (CODE_FORMAT.test(format) && text.replace(/\D/g, '').includes(String(value))) return text;
