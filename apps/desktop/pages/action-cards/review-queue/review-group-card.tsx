@@ -1,4 +1,5 @@
 import { Info } from 'lucide-react';
+import { useDataStore } from '../../stores/data/data-state';
 import { IconButton } from '../../ui/icon-button';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import type { ActionCardHandlers } from '../card-handlers';
@@ -41,10 +42,17 @@ export function ReviewGroupCard({
   handlers: ActionCardHandlers;
 }) {
   const { active: item = group.items[0], ...steps } = useStepper(group.items);
+  const project = useDataStore(({ projects }) => projects.find(({ id }) => id === group.task?.projectId));
   return (
     <div className="rounded-xl bg-foreground/3 p-3 pt-2">
       <div className="mb-2 flex h-7 items-center gap-1">
         <h3 className="truncate font-medium">{`${group.task ? 'Task' : 'Review'}: "${group.title}"`}</h3>
+        {/* Two clients can each have a "December invoice". */}
+        {project && (
+          <span dir="auto" className="ml-1 max-w-1/3 shrink-0 truncate text-muted-foreground text-xs">
+            {project.name}
+          </span>
+        )}
         <GroupOverview overview={group.overview} />
         <span className="flex-1" />
         <ReviewQueueNavigator noun="review card" {...steps} />

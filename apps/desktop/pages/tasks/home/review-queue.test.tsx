@@ -9,10 +9,11 @@ import { buildSessionMaps } from '../../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../../stores/session/session-state';
 import { render } from '../../ui/render.fixture';
 import { useIsTaskWaiting } from '../model/use-which-tasks-wait';
-import { taskRecord } from '../tasks.fixture';
+import { projectRecord, taskRecord } from '../tasks.fixture';
 
-test('only open tasks ask for a review', () => {
+test('only open tasks ask for a review, each under the name of its project', () => {
   installMainProcess();
+  useDataStore.setState({ projects: [projectRecord('Harrow')] });
   const sessions = ['rent', 'lunch'].map((id) =>
     sessionRecord(id, {
       pendingUserActionRequests: [
@@ -23,12 +24,13 @@ test('only open tasks ask for a review', () => {
   useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
   const tasks = [
     taskRecord('rent', { sessionId: 'rent', status: 'done' }),
-    taskRecord('lunch', { sessionId: 'lunch', status: 'in_progress' }),
+    taskRecord('lunch', { sessionId: 'lunch', status: 'in_progress', projectId: 'Harrow' }),
   ];
   render(<ReviewQueueSection workspaceId="one" tasks={tasks} />);
   expect(screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)).toEqual([
     'Task: "lunch"',
   ]);
+  expect(screen.getByText('Harrow')).toBeTruthy();
   expect(screen.queryByRole('button', { name: 'Next task needing review' })).toBeNull();
 });
 
