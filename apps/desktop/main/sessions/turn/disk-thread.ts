@@ -19,6 +19,8 @@ export interface FoundFile {
 interface Limits {
   /** Of one chat. */
   folder: string;
+  /** The copies that go last. */
+  latest: string[];
   maxVersions: number;
   maxBytesOfVersions: number;
   maxBytes: number;
@@ -202,8 +204,12 @@ function operations(load: typeof process.getBuiltinModule) {
      * Keeps the latest versions, of each document and of all that were lost. One of a file from a backup has the oldest time.
      * Answers which copies went.
      */
-    dropOldest({ folder, maxVersions, maxBytesOfVersions, maxBytes }: Limits): string[] {
+    dropOldest({ folder, latest, maxVersions, maxBytesOfVersions, maxBytes }: Limits): string[] {
+      const goLast = new Set(latest);
       const lost = listCopies(folder).flatMap(({ isLost, ...version }) => {
+        // Which moves the time of its last change of any kind.
+        if (isLost && goLast.has(version.copy))
+          attempt(() => fs.utimesSync(version.copy, new Date(), new Date()));
         const stats = isLost && lookAt(version.copy);
         return stats ? { ...version, bytes: stats.size, keptAt: stats.ctimeMs } : [];
       });

@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { appendFile } from 'node:fs/promises';
+import { appendFile, statfs } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
@@ -24,6 +24,8 @@ import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { dropAgent } from './drop-agent';
 import { dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
+
+vi.mock(import('node:fs/promises'), { spy: true });
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
   const app = await startSessionManager();
@@ -547,6 +549,9 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
 
 test('what a chat has lost over the years does not fill the disk, nor take the place of what can still be lost', async () => {
   const { session, path } = await startWithReadFile('Plot.png');
+  const freeGigabytes = (bavail: number) =>
+    vi.mocked(statfs).mockResolvedValue({ bavail, bsize: 1024 ** 3 } as Awaited<ReturnType<typeof statfs>>);
+  freeGigabytes(1000);
   writeFileSync(path, 'Corrected');
   const versions = formerVersionsFolder(session, path);
   await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
@@ -560,8 +565,9 @@ test('what a chat has lost over the years does not fill the disk, nor take the p
   const listVersions = () => readdirSync(versions).filter((name) => /^2/.test(name));
   await vi.waitFor(() => expect(listVersions()).toHaveLength(101), 5000);
   expect(readFileSync(join(versions, copy), 'utf8')).toBe('Corrected');
+  freeGigabytes(2);
   session.sessionState = 'idle';
-  await vi.waitFor(() => expect(listVersions()).toHaveLength(100), 5000);
+  await vi.waitFor(() => expect(listVersions()).toHaveLength(10), 5000);
   expect(listVersions().filter((name) => name.endsWith('Log.txt'))).toHaveLength(3);
 });
 
@@ -578,4 +584,20 @@ test('a copy that fails, since the file changes meanwhile, does not stay on the 
   isServing = false;
   await served;
   expect(readdirSync(dirname(formerVersionsFolder(session, log)))).toEqual([]);
+});
+
+test('the workbook as the user left it outlasts what a script saves after each of many rows, and is named first', async () => {
+  const { session, path } = await startWithReadFile('Stock.xlsx');
+  writeFileSync(path, 'With photos');
+  const guard = guardFiles(session);
+  const command = { tool_name: 'Bash', tool_input: {}, tool_use_id: 'look-up' };
+  await guard.beforeCall(command);
+  writeFileSync(path, 'Row 60');
+  const versions = formerVersionsFolder(session, path);
+  for (let row = 10; row < 60; row += 1)
+    writeFileSync(join(versions, `2026-05-04T00.00.${row}.000Z 6 Stock.xlsx`), `Row ${row}`);
+  await sleep(2500);
+  writeFileSync(path, 'Row 61, the last');
+  const copies = [...((await guard.afterCall(command)) ?? '').matchAll(/kept as "(.+?)"/g)];
+  expect(copies.map(([, copy = '']) => readFileSync(copy, 'utf8'))).toEqual(['With photos', 'Row 60']);
 });

@@ -13,7 +13,7 @@ import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, type Place } from './chat-documents';
 import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
-import { fileOfCall, ownFolderOf } from './known-files';
+import { fileOfCall } from './known-files';
 
 const MAX_BYTES = 100 * 1024 * 1024;
 /** Of one file. One that another program writes into all the time must not fill the disk. */
@@ -45,22 +45,31 @@ export function formerVersionsFolder({ workspace, id }: SessionInstance, path: s
   return join(getFormerVersionsPath(workspace.rootPath, id), place);
 }
 
+async function findFreeBytes({ workspace }: SessionInstance): Promise<number> {
+  const { bavail, bsize } = await statfs(workspace.rootPath);
+  return bavail * bsize;
+}
+
 /** For more copies of documents as they are. */
 async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>): Promise<number> {
   let taken = 0;
   for (const { takes } of kept) taken += takes;
-  const disk = await statfs(ownFolderOf(session));
-  const free = disk.bavail * disk.bsize + taken;
+  const free = (await findFreeBytes(session)) + taken;
   return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) - taken;
 }
 
-const dropOldest = (disk: DiskThread, { workspace, id }: SessionInstance) =>
-  disk.run('dropOldest', {
-    folder: getFormerVersionsPath(workspace.rootPath, id),
+/** Those of what a call has found count as the latest, however often its script saves the same document. */
+async function dropOldest(disk: DiskThread, session: SessionInstance, latest: string[] = []) {
+  // Who has photos deleted to make room is to get it, also where the copies took none until then.
+  const share = (await findFreeBytes(session)) * MAX_SHARE_OF_FREE_BYTES;
+  return disk.run('dropOldest', {
+    folder: getFormerVersionsPath(session.workspace.rootPath, session.id),
+    latest,
     maxVersions: MAX_VERSIONS,
     maxBytesOfVersions: MAX_BYTES_OF_VERSIONS,
-    maxBytes: MAX_BYTES_OF_CHAT,
+    maxBytes: Math.min(MAX_BYTES_OF_CHAT, Math.max(MAX_TOTAL_BYTES, share)),
   });
+}
 
 /** Two files that were unpacked, or copied with their times, can have the same. */
 const versionOf = ({ path, changedAt, bytes }: FoundFile) => `${changedAt} ${bytes} ${path}`;
@@ -150,7 +159,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
       kept.set(versionOf(file), file);
   }
 
-  /** Which of the known versions are no more, the latest first. */
+  /** Which of the known versions are no more: first those that the call has found, and the latest first. */
   async function findLosses(disk: DiskThread, files: readonly FoundFile[]): Promise<Loss[]> {
     const now = byVersion(files);
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
@@ -160,7 +169,10 @@ export function guardFiles(session: SessionInstance): FileGuard {
     ]);
     const changed = [...known]
       .filter(([version]) => !now.has(version))
-      .sort(([, one], [, other]) => other.changedAt - one.changedAt);
+      .sort(
+        ([version, one], [otherVersion, other]) =>
+          Number(found.has(otherVersion)) - Number(found.has(version)) || other.changedAt - one.changedAt,
+      );
     const states = await disk.run(
       'compare',
       changed.map(([, file]) => file),
@@ -225,7 +237,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
             files.filter((file) => seen.has(versionOf(file))),
           );
           seen = byVersion(files);
-          const dropped = new Set(await dropOldest(disk, session));
+          const ofFound = [...kept].flatMap(([version, { copy }]) => (found.has(version) ? copy : []));
+          const dropped = new Set(await dropOldest(disk, session, ofFound));
           for (const [version, { copy }] of kept) if (dropped.has(copy)) kept.delete(version);
         });
       }
