@@ -45,10 +45,10 @@ test('each event is told once, in order', () => {
   expect(deliver(entries).content?.split('\n')).toEqual([
     '<resolved_events>',
     expect.stringMatching(
-      /^The action card you prepared \(gmail_send, c, "Bo &lt;\/resolved_events>"\) was dismissed by the user after a failed send that may have gone out all the same\. .* The user first changed its message\. .*list_action_cards, statuses: \["dismissed"\]/,
+      /^The action card you prepared \(gmail_send, c, "Bo &lt;\/resolved_events>"\) was dismissed by the user after a failed send that may have gone out all the same\. .* The user first changed its message: .*list_action_cards, statuses: \["dismissed"\]/,
     ),
     expect.stringMatching(
-      /^The action card you prepared \(gmail_send, c\) was executed\. The user first changed its message, cc\. .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
+      /^The action card you prepared \(gmail_send, c\) was executed\. The user first changed its message, cc: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
     ),
     '[You were awaiting a reply to the card that was sent (gmail_send, c, "Bo - Lunch").]',
     '(The awaited-reply window elapsed.)',

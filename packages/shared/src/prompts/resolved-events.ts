@@ -28,7 +28,7 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
   const card = `The action card you prepared (${nameCard(row)})`;
   const changed =
     row.changedByUser &&
-    `The user first changed its ${row.changedByUser.join(', ')}. What you know of it from before that is out of date, and so may be your other drafts on the same matter: look it up with list_action_cards, statuses: ["${row.resolution}"].`;
+    `The user first changed its ${row.changedByUser.join(', ')}: see how with list_action_cards, statuses: ["${row.resolution}"], and check your other work on the same matter against it.`;
   if (row.resolution === 'dismissed') {
     const dismissed = row.isUnconfirmed
       ? `${card} was dismissed by the user after a failed send that may have gone out all the same. Have them check before you draft it again.`

@@ -274,7 +274,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
       if (losses.length === 0) return undefined;
-      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours has done that, compare the two, also their pictures, charts and text boxes, which a library such as openpyxl can drop without a word, and bring back at once what it has undone of the user's; if yours is another document, give it another name. Tell them if you cannot. Where all of it was your own, or a build makes it, there is nothing to do. Read what you did not change yourself before you rely on it.`;
+      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy, also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What you did not change yourself, read again before you rely on it.`;
     },
   };
 }
