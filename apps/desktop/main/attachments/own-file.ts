@@ -1,6 +1,7 @@
-import { realpath, stat } from 'node:fs/promises';
+import { chmod, realpath, stat } from 'node:fs/promises';
 import { extname, isAbsolute, relative, sep } from 'node:path';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { isTemporaryFile } from '@ostral/shared/paths/temporary-files';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
@@ -56,7 +57,21 @@ export async function findOwnFile(path: string): Promise<string> {
   return isCopyChanged && copy.mtimeMs > own.mtimeMs ? path : originalPath;
 }
 
-/** The same for a page, which may not read everywhere, and cannot draw every format that a picture had. */
+/**
+ * The same for a program in which the user may write. Once their file is no longer where it was, the copy opens
+ * write-protected: what they add to it would be missing from the file that was moved.
+ */
+export async function findFileToOpen(path: string): Promise<string> {
+  const file = await findOwnFile(path);
+  const kept = file === path ? await locateKeptFile(path) : undefined;
+  const { originalPath }: Source = (kept && findSource(kept)) ?? {};
+  // Of what lay in a temporary folder, as out of an archive, the copy is the user's only one.
+  if (originalPath && !isTemporaryFile(originalPath, []) && !(await statOf(originalPath)))
+    await chmod(file, 0o444);
+  return file;
+}
+
+/** The user's own file for a page, which may not read everywhere, and cannot draw every format that a picture had. */
 export async function findOwnFileForPage(path: string): Promise<string> {
   const own = await findOwnFile(path);
   return extname(own) === extname(path) ? validateFilePath(own).catch(() => path) : path;

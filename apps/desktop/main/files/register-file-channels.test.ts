@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { saveCopy } from '@ostral/host/save-copy';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
+import { deleteSession } from '@ostral/shared/sessions/storage';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
@@ -115,7 +117,6 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
     await page.showSessionFileInFolder('s1', ref);
     return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
   }
-  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
   writeFileSync(own, 'Dear Ada Lovelace');
   expect(await open()).toEqual([own, own, own]);
   expect([await page.readSessionFile('s1', ref), await page.readFile(storedPath)]).toEqual([
@@ -125,6 +126,16 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
   writeFileSync(storedPath, 'Corrected where the user could not know it');
   utimesSync(own, 1, 1);
   expect(await open()).toEqual([storedPath, storedPath, storedPath]);
+
+  const isWritable = (path: string) => (statSync(path).mode & 0o222) > 0;
+  expect(isWritable(storedPath)).toBe(true);
+  // As when the agent has sorted the user's letters: what they add to the copy, nobody would find there.
+  rmSync(own);
+  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
+  expect(isWritable(storedPath)).toBe(false);
+  await saveCopy(storedPath, own);
+  expect(isWritable(own)).toBe(true);
+  expect(await deleteSession(root, 's1')).toBe(true);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

@@ -1,7 +1,7 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { findOwnFile, findOwnFileForPage } from '../attachments/own-file';
+import { findFileToOpen, findOwnFile, findOwnFileForPage } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
@@ -51,7 +51,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
     return readStats(await findOwnFileForPage(path));
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
-    const path = await resolveOwn('open session file', call);
+    const path = await findFileToOpen((await resolve('open session file', call)).path);
     await openFile(shell, path).catch((cause) => {
       throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
     });

@@ -3,7 +3,7 @@ import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { findOwnFile } from '../attachments/own-file';
+import { findFileToOpen, findOwnFile } from '../attachments/own-file';
 import { failureMessage } from '../ipc/failure-message';
 import { openFile } from './open-file';
 import { resolveAndValidateFilePath } from './validate-file-path';
@@ -22,8 +22,7 @@ async function explainingFailure(
   }
 }
 
-const guardedPath = async (path: unknown) =>
-  findOwnFile(await resolveAndValidateFilePath(z.string().parse(path)));
+const guardedPath = (path: unknown) => resolveAndValidateFilePath(z.string().parse(path));
 
 /** What pages hand to the operating system: links, and files to open, reveal or drag. */
 export function registerShellChannels({ channels, shell, fileDrag }: Host): void {
@@ -36,18 +35,18 @@ export function registerShellChannels({ channels, shell, fileDrag }: Host): void
   );
   channels.handle('OPEN_FILE', (_sender, path) =>
     explainingFailure('openFile', 'Failed to open file', async () =>
-      openFile(shell, await guardedPath(path)),
+      openFile(shell, await findFileToOpen(await guardedPath(path))),
     ),
   );
   channels.handle('SHOW_IN_FOLDER', (_sender, path) =>
     explainingFailure('showInFolder', 'Failed to show in folder', async () =>
-      shell.showItemInFolder(await guardedPath(path)),
+      shell.showItemInFolder(await findOwnFile(await guardedPath(path))),
     ),
   );
   channels.on('START_DRAG', async ({ id }, path) => {
     try {
       if (!fileDrag) throw new Error('Files cannot be dragged out of this kind of window');
-      await fileDrag.start(id, await guardedPath(path));
+      await fileDrag.start(id, await findOwnFile(await guardedPath(path)));
     } catch (error) {
       ipcLog.error('startDrag error:', failureMessage(error, 'Unknown error'));
     }
