@@ -297,29 +297,36 @@ test('what the user saves while a command is at work on the same document is kep
   expect(copyIn(results.findLast((result) => result.includes('kept as')))).toBe('Ada,comes at 8');
 });
 
-test('of what only the agent has written it hears nothing, unless the user has it open, and another agent of the chat knows', async () => {
+test('of what only the agent has written it hears nothing, unless the user has it open, but the user can have it back', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Report', workingDirectory: folder });
+  const report = join(folder, 'My report.docx');
   const run = async (...replies: (Reply | Responder)[]) => {
     await fileClockPasses();
     app.model.script(...replies, 'Done.');
     await app.turn(session, 'Go on');
     return lastToolResults(app.model.turns.at(-1)!).join();
   };
+  const listVersions = () => {
+    const versions = formerVersionsFolder(session, report);
+    const names = readdirSync(versions).filter((name) => name.endsWith('.docx'));
+    return names.map((name) => readFileSync(join(versions, name), 'utf8'));
+  };
   // As long as it takes to make a PDF of it, too.
-  const build = (seconds: number) =>
-    toolUse('Bash', { command: `echo "Draft $RANDOM" > "My report.docx"; sleep ${seconds}` });
-  expect(await run(build(3), build(0))).not.toContain('kept as');
-  dropAgent(session);
-  expect(await run(build(0))).not.toContain('kept as');
-
+  const build = (words: string, seconds = 0) =>
+    toolUse('Bash', { command: `echo ${words} > "My report.docx"; sleep ${seconds}` });
   const saveMeanwhile = () => {
-    setTimeout(() => writeFileSync(join(folder, 'My report.docx'), 'Corrected'), 300);
+    setTimeout(() => writeFileSync(report, 'Corrected'), 300);
     return toolUse('Bash', { command: 'sleep 0.6' });
   };
+  expect(await run(build('First', 3), build('Draft'))).not.toContain('kept as');
+  dropAgent(session);
+  expect(await run(saveMeanwhile, build('Longer'))).not.toContain('kept as');
+  expect(listVersions()).toEqual(['Draft\n', 'Corrected']);
+
   writeFileSync(join(folder, '~$ report.docx'), 'Ada');
-  const [, copy = ''] = /kept as "(.+?)"/.exec(await run(saveMeanwhile, build(0))) ?? [];
+  const [, copy = ''] = /kept as "(.+?)"/.exec(await run(saveMeanwhile, build('Short'))) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('Corrected');
 });
 

@@ -117,6 +117,8 @@ function describe(losses: Loss[]): string {
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
+  /** What was there before the turn. The user may want it back, also what the agent itself has made. */
+  let earlier = new Set<string>();
   /** The documents in which somebody else has had a hand: what a call finds, and no call before it has written. */
   const others = new Set<string>();
   /** By version, the documents as the latest call has found or left them. */
@@ -128,11 +130,13 @@ export function guardFiles(session: SessionInstance): FileGuard {
   /** When the calls began before which the documents were looked at. */
   const atWork = new Map<string, number>();
   let places: readonly Place[] = [];
+  let turn: number | undefined;
   let isWatching = false;
   const oneByOne = createLimit(1);
   const inTurn = <Answer>(look: (disk: DiskThread) => Promise<Answer>) =>
     oneByOne(() => askDisk(session, look, PATIENCE_MS));
 
+  const isWanted = ({ path }: FoundFile) => others.has(path) || earlier.has(path);
   const isNew = (file: FoundFile) => !found.has(versionOf(file));
 
   function addOthers(files: readonly FoundFile[]): void {
@@ -147,9 +151,9 @@ export function guardFiles(session: SessionInstance): FileGuard {
 
   async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
     // What a command makes may be the user's by now, too, but must take no room from what was there before.
-    const ofOthers = files.filter(({ path }) => others.has(path));
-    const made = files.filter((file) => !others.has(file.path) && isNew(file));
-    const wanted = [...ofOthers, ...made].filter(
+    const known = files.filter(isWanted);
+    const made = files.filter((file) => !isWanted(file) && isNew(file));
+    const wanted = [...known, ...made].filter(
       (file) => !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_BYTES,
     );
     if (wanted.length === 0) return;
@@ -184,13 +188,13 @@ export function guardFiles(session: SessionInstance): FileGuard {
       kept.delete(version);
       const movedTo = pathsByContent.get(contentOf(file));
       if (movedTo) others.add(movedTo);
-      if (!movedTo && states[index] === 'lost') losses.push([file.path, file.copy]);
-      else if (file.copy) unneeded.push(file.copy);
+      if (movedTo || states[index] !== 'lost') unneeded.push(...(file.copy ? [file.copy] : []));
+      else if (others.has(file.path)) losses.push([file.path, file.copy]);
     }
-    for (const [version, { path, copy }] of kept) {
-      if (others.has(path)) continue;
+    for (const [version, file] of kept) {
+      if (isWanted(file)) continue;
       kept.delete(version);
-      unneeded.push(copy);
+      unneeded.push(file.copy);
     }
     found = now;
     await disk.run('drop', unneeded);
@@ -254,6 +258,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
       await inTurn(async (disk) => {
         places = await findPlaces(session, call);
         const files = await findFiles(disk);
+        if (turn !== session.processingGeneration) earlier = new Set(files.map(({ path }) => path));
+        turn = session.processingGeneration;
         addOthers(files.filter(isNew));
         found = byVersion(files);
         atWork.set(call.tool_use_id, Date.now());
