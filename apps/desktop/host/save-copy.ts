@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { chmod, copyFile, realpath, rm, stat } from 'node:fs/promises';
+import { copyFile, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { renameFile } from '@ostral/shared/files/rename-file';
 
@@ -10,8 +10,6 @@ export async function saveCopy(source: string, target: string): Promise<void> {
   const copy = join(dirname(file), `.${randomUUID()}.tmp`);
   try {
     await copyFile(source, copy);
-    // Of a write-protected file the user wants one in which they can write.
-    await chmod(copy, (await stat(copy)).mode | 0o200);
     await renameFile(copy, file);
   } finally {
     await rm(copy, { force: true });

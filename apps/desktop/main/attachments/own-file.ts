@@ -1,7 +1,8 @@
-import { chmod, realpath, stat } from 'node:fs/promises';
-import { extname, isAbsolute, relative, sep } from 'node:path';
+import { existsSync } from 'node:fs';
+import { chmod, mkdir, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path';
+import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { isTemporaryFile } from '@ostral/shared/paths/temporary-files';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
@@ -58,17 +59,23 @@ export async function findOwnFile(path: string): Promise<string> {
 }
 
 /**
- * The same for a program in which the user may write. Once their file is no longer where it was, the copy opens
- * write-protected: what they add to it would be missing from the file that was moved.
+ * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected:
+ * their own file has moved, or was dropped into the chat, which hides its place, and would lack what they add to the copy.
+ * The copy itself stays as it is, since an agent that copies it would copy the protection, too.
  */
 export async function findFileToOpen(path: string): Promise<string> {
   const file = await findOwnFile(path);
   const kept = file === path ? await locateKeptFile(path) : undefined;
-  const { originalPath }: Source = (kept && findSource(kept)) ?? {};
-  // Of what lay in a temporary folder, as out of an archive, the copy is the user's only one.
-  if (originalPath && !isTemporaryFile(originalPath, []) && !(await statOf(originalPath)))
-    await chmod(file, 0o444);
-  return file;
+  if (!kept?.ref.startsWith('attachments/') || findSource(kept)?.size !== (await statOf(path))?.size)
+    return file;
+  const folder = join(dirname(path), '.opened');
+  const shown = join(folder, basename(path));
+  if (!existsSync(shown)) {
+    await mkdir(folder, { recursive: true });
+    await saveCopy(path, shown);
+    await chmod(shown, 0o444);
+  }
+  return shown;
 }
 
 /** The user's own file for a page, which may not read everywhere, and cannot draw every format that a picture had. */

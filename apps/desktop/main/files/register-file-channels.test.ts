@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { saveCopy } from '@ostral/host/save-copy';
+import { basename, dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -117,6 +116,10 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
     await page.showSessionFileInFolder('s1', ref);
     return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
   }
+  // Their own may have been moved, and would lack what they add to the copy.
+  const shown = join(dirname(storedPath), '.opened', basename(storedPath));
+  expect(await open()).toEqual([shown, shown, storedPath]);
+  expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['Dear Ada', 0]);
   writeFileSync(own, 'Dear Ada Lovelace');
   expect(await open()).toEqual([own, own, own]);
   expect([await page.readSessionFile('s1', ref), await page.readFile(storedPath)]).toEqual([
@@ -126,15 +129,6 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
   writeFileSync(storedPath, 'Corrected where the user could not know it');
   utimesSync(own, 1, 1);
   expect(await open()).toEqual([storedPath, storedPath, storedPath]);
-
-  const isWritable = (path: string) => (statSync(path).mode & 0o222) > 0;
-  expect(isWritable(storedPath)).toBe(true);
-  // As when the agent has sorted the user's letters: what they add to the copy, nobody would find there.
-  rmSync(own);
-  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
-  expect(isWritable(storedPath)).toBe(false);
-  await saveCopy(storedPath, own);
-  expect(isWritable(own)).toBe(true);
   expect(await deleteSession(root, 's1')).toBe(true);
 });
 
