@@ -18,5 +18,6 @@ export interface SessionToolContext {
   skillRules: {
     findSlugFaults(slug: string): ValidationIssue[];
     findSkillFaults(text: string, slug: string): ValidationIssue[];
+    findSkillWarnings(text: string): ValidationIssue[];
   };
 }

@@ -3,8 +3,8 @@ import type { SessionToolContext } from '../session-tool-context';
 import { errorResponse, failureResponse, type ToolResponse, textResponse } from '../tool-response';
 import { formatValidationResult, resultOfErrors, type ValidationIssue } from './validation-result';
 
-function report(errors: ValidationIssue[]): ToolResponse {
-  return textResponse(formatValidationResult(resultOfErrors(errors)), errors.length > 0);
+function report(errors: ValidationIssue[], warnings: ValidationIssue[] = []): ToolResponse {
+  return textResponse(formatValidationResult({ ...resultOfErrors(errors), warnings }), errors.length > 0);
 }
 
 export async function handleSkillValidate(
@@ -25,5 +25,6 @@ export async function handleSkillValidate(
   } catch (error) {
     return failureResponse('Cannot read file', error);
   }
-  return report(skillRules.findSkillFaults(text, skillSlug));
+  const faults = skillRules.findSkillFaults(text, skillSlug);
+  return report(faults, faults.length > 0 ? [] : skillRules.findSkillWarnings(text));
 }

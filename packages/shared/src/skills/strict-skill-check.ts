@@ -50,3 +50,14 @@ export function findSkillFaults(text: string, slug: string): SkillFault[] {
   if (!document.body.trim()) faults.push(EMPTY_SKILL_FAULT);
   return faults;
 }
+
+/** To the engine "$5" is the sixth word behind the skill's name, and "\$5" an amount. "$5.50" and "US$5" are safe. */
+const PLACEHOLDER = /(?<![\w\\])\$\d+(?!\w|[.,]\d)/g;
+
+/** For a skill without faults. */
+export function findSkillWarnings(text: string): SkillFault[] {
+  const amounts = new Set(parseFrontMatter(text).body.match(PLACEHOLDER));
+  if (amounts.size === 0) return [];
+  const message = `A word of the user's request can take the place of ${[...amounts].join(', ')}. Write an amount as \\$5`;
+  return [{ path: 'content', message }];
+}

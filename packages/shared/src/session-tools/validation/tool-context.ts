@@ -3,7 +3,7 @@ import type { SessionToolContext } from '@ostral/session-tools-core/session-tool
 import { validateConfig } from '../../config/validate-config';
 import { validatePreferences } from '../../config/validate-preferences';
 import { validateToolIcons } from '../../config/validate-tool-icons';
-import { findSkillFaults, findSlugFaults } from '../../skills/strict-skill-check';
+import { findSkillFaults, findSkillWarnings, findSlugFaults } from '../../skills/strict-skill-check';
 import { validateAllPermissions } from '../../validation/permissions';
 import { validateAll } from '../../validation/validate-all';
 
@@ -18,6 +18,6 @@ export function createClaudeContext(workspacePath: string): SessionToolContext {
       validateToolIcons,
       validateAll: (root) => validateAll(root, root),
     },
-    skillRules: { findSlugFaults, findSkillFaults },
+    skillRules: { findSlugFaults, findSkillFaults, findSkillWarnings },
   };
 }

@@ -21,6 +21,7 @@ test.each([
   ['skill_validate', { skillSlug: 'missing' }, true, 'SKILL.md. Create it with YAML frontmatter.'],
   ['skill_validate', { skillSlug: 'blank' }, true, '  - content: Skill content is empty'],
   ['skill_validate', { skillSlug: 'lower' }, false, '✓ Validation passed'],
+  ['skill_validate', { skillSlug: 'fees' }, false, 'take the place of $5, $10. Write an amount as \\$5'],
   ['mermaid_validate', { code: 'sequenceDiagram\n A->>B: Hi', render: true }, false, '"valid": true'],
   ['mermaid_validate', { code: '' }, true, 'Empty mermaid diagram'],
 ])('%s %j', async (name, args, isError, text) => {
@@ -29,6 +30,8 @@ test.each([
     'permissions.json': '{',
     'skills/blank/SKILL.md': '---\nname: Blank\n---\n',
     'skills/lower/skill.md': '---\nname: Lower\ndescription: Works\n---\nDo it.',
+    'skills/fees/SKILL.md':
+      '---\nname: Fees\ndescription: Up to $9\n---\nA fee of $5, or ($10). Not \\$2, $2.50, $1,000 or US$3.',
   });
   const tools = await connectToolServer(createSessionScopedTools('s', root, 'w'));
   expect(await tools.call(name, args)).toEqual({ isError, text: expect.stringContaining(text) });

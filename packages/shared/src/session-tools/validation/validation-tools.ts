@@ -36,7 +36,7 @@ function createSkillValidateTool(context: SessionToolContext) {
 - the slug is made of lowercase letters, digits and hyphens
 - the file exists and can be read
 - the YAML frontmatter parses and has a name and a description
-- instructions follow the frontmatter
+- instructions follow the frontmatter, and their amounts stay as they are when it is run
 
 Reference: ${DOC_REFS.skills}`,
     { skillSlug: z.string().describe('The slug of the skill to validate') },
