@@ -35,6 +35,16 @@ const DOCUMENT_EXTENSIONS = [
   'tif',
   'tex',
   'ipynb',
+  // Translations, their memories and terms.
+  '(?:sdl|mq|mx)?xliff',
+  'xlf',
+  'tmx',
+  'tbx',
+  'po',
+  // Subtitles.
+  'srt',
+  'vtt',
+  'ass',
   'html',
   'htm',
   'css',

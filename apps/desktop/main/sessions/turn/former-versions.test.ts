@@ -91,7 +91,16 @@ test('a document that the agent has only read by a command is kept, too, when th
   const folder = tempDir();
   const letters = join(folder, 'Parents’ letters');
   mkdirSync(letters);
-  const names = ["O'Brien.docx", 'Clarke.docx', 'Osei 8C.docx', 'Marks.xlsx', 'To do.txt', 'School.html'];
+  const names = [
+    "O'Brien.docx",
+    'Clarke.docx',
+    'Osei 8C.docx',
+    'Marks.xlsx',
+    'To do.txt',
+    'School.html',
+    'Film.srt',
+    'Rules.sdlxliff',
+  ];
   for (const name of names) writeFileSync(join(letters, name), 'Dear parents');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
   const run = (command: string) => toolUse('Bash', { command });
