@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { deleteSession } from '@ostral/shared/sessions/storage';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
@@ -117,9 +118,12 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
     return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
   }
   // Their own may have been moved, and would lack what they add to the copy.
-  const shown = join(dirname(storedPath), '.opened', basename(storedPath));
+  const shown = storedPath.replace('.txt', ' (read-only).txt');
   expect(await open()).toEqual([shown, shown, storedPath]);
   expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['Dear Ada', 0]);
+  await fileClockPasses();
+  writeFileSync(storedPath, 'Dear Eva');
+  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
   writeFileSync(own, 'Dear Ada Lovelace');
   expect(await open()).toEqual([own, own, own]);
   expect([await page.readSessionFile('s1', ref), await page.readFile(storedPath)]).toEqual([
