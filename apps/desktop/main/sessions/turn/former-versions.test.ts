@@ -563,6 +563,29 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   expect(listVersions()).toEqual(versions);
 });
 
+test("what little room there is goes to the user's documents before the agent's earlier ones", async () => {
+  const { session, path: contract } = await startWithReadFile('Contract.docx');
+  const freeBytes = (bsize: number) =>
+    vi.mocked(statfs).mockResolvedValue({ bavail: 1, bsize } as Awaited<ReturnType<typeof statfs>>);
+  const guard = guardFiles(session);
+  const command = { tool_name: 'Bash', tool_input: {}, tool_use_id: 'build' };
+  const write = (path: string, sign: string) => writeFileSync(path, sign.repeat(1000));
+  freeBytes(0);
+  write(contract, 'a');
+  await guard.beforeCall(command);
+  const report = join(dirname(contract), 'Report.docx');
+  await fileClockPasses();
+  write(report, 'a');
+  await guard.afterCall(command);
+
+  session.processingGeneration += 1;
+  freeBytes(15_000);
+  await guard.beforeCall(command);
+  await fileClockPasses();
+  for (const path of [contract, report]) write(path, 'b');
+  expect(await guard.afterCall(command)).toContain('Contract.docx" was kept as');
+});
+
 test('what a chat has lost over the years does not fill the disk, nor take the place of what can still be lost', async () => {
   const { session, path } = await startWithReadFile('Plot.png');
   const freeGigabytes = (bavail: number) =>

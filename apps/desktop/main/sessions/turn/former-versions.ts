@@ -136,7 +136,6 @@ export function guardFiles(session: SessionInstance): FileGuard {
   const inTurn = <Answer>(look: (disk: DiskThread) => Promise<Answer>) =>
     oneByOne(() => askDisk(session, look, PATIENCE_MS));
 
-  const isWanted = ({ path }: FoundFile) => others.has(path) || earlier.has(path);
   const isNew = (file: FoundFile) => !found.has(versionOf(file));
 
   function addOthers(files: readonly FoundFile[]): void {
@@ -150,10 +149,10 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
-    // What a command makes may be the user's by now, too, but must take no room from what was there before.
-    const known = files.filter(isWanted);
-    const made = files.filter((file) => !isWanted(file) && isNew(file));
-    const wanted = [...known, ...made].filter(
+    // What the agent has made may be the user's by now, too, but must take no room from what surely is.
+    const ofOthers = files.filter(({ path }) => others.has(path));
+    const made = files.filter((file) => !others.has(file.path) && (earlier.has(file.path) || isNew(file)));
+    const wanted = [...ofOthers, ...made].filter(
       (file) => !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_BYTES,
     );
     if (wanted.length === 0) return;
@@ -192,7 +191,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
       else if (others.has(file.path)) losses.push([file.path, file.copy]);
     }
     for (const [version, file] of kept) {
-      if (isWanted(file)) continue;
+      if (others.has(file.path) || earlier.has(file.path)) continue;
       kept.delete(version);
       unneeded.push(file.copy);
     }
