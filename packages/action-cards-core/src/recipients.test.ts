@@ -19,8 +19,8 @@ test.each([
   ],
   ['"株式会社、東京" <a@example.com>，b@example.com', '"株式会社、東京" <a@example.com>, b@example.com'],
   [
-    'Ada <ada@example.com> bo@example.com  "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
-    'Ada <ada@example.com>, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
+    'Ada < ada@example.com > bo@example.com  "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
+    'Ada < ada@example.com >, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
   ],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
   // Columns of a class list. One child has two homes, and one has parents without an address.

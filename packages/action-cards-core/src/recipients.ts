@@ -4,7 +4,7 @@ const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
 /** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
 const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
-const WORD = /(?:"(?:[^"\\]|\\.)*"|\S)+/g;
+const WORD = /(?:"(?:[^"\\]|\\.)*"|<[^<>]*>|\S)+/g;
 const BARE_ADDRESS = /^[^\s"<>]+@[^\s"<>]+$/;
 /** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
 const FOREIGN_SEPARATOR = /("(?:[^"\\]|\\.)*")|([،，、])|[؛；]/gs;
