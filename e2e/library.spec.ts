@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import {
   SCRIPTED_API_KEY,
@@ -125,6 +125,24 @@ test('what was just typed into a memory is saved when the window closes', async 
 
   await app.quit();
   expect(readFileSync(join(driver.configDir, 'memory', 'plans.md'), 'utf8')).toContain('Last words.');
+});
+
+test('what the agent notes on other people while the user types in a memory stands beside their words', async ({
+  signedIn: { page },
+  driver,
+}) => {
+  const file = join(driver.configDir, 'memory', 'people.md');
+  const text = () => readFileSync(file, 'utf8');
+  writeFileSync(file, 'Ann: calm\n\nBo: late\n');
+  await press(page, /^Memory/);
+  await press(page, 'people');
+  await page.getByText('Ann: calm').click();
+  await page.keyboard.press('End');
+  appendFileSync(file, '\nCy: knows SAP\n');
+  await page.keyboard.type(', and ');
+  await expect(page.getByText('Cy: knows SAP')).toBeVisible();
+  await page.keyboard.type('kind');
+  await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n');
 });
 
 test('what was typed into a memory that has changed meanwhile is one of its own after the application has ended', async ({

@@ -30,6 +30,12 @@ export interface MarkdownEditorProps {
   left: RefObject<LeftEditor>;
 }
 
+/** Of the line that the caret is at the end of, if it is at one. */
+function endsWithBlank({ selection: { $head } }: Pick<EditorState, 'selection'>): boolean | undefined {
+  const { parent, parentOffset } = $head;
+  return parentOffset === parent.content.size ? /\s$/.test(parent.textContent) : undefined;
+}
+
 /** A document that cannot be drawn whole is edited as plain text. */
 export function MarkdownEditorView({
   initialContent,
@@ -72,7 +78,11 @@ export function MarkdownEditorView({
     const { view } = editor;
     const field = plain.current ?? view.dom;
     if (left.current) {
-      view.dispatch(view.state.tr.setSelection(findSamePlace(left.current, view.state.doc)).scrollIntoView());
+      const place = view.state.tr.setSelection(findSamePlace(left.current, view.state.doc));
+      // Markdown keeps no blank at the end of a line, and the next word would join the last one.
+      if (endsWithBlank(left.current) === true && endsWithBlank(place) === false)
+        place.insertText(' ').setMeta('preventUpdate', true);
+      view.dispatch(place.scrollIntoView());
       (plain.current ?? view).focus();
     }
     left.current = undefined;

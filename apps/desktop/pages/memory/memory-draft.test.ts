@@ -85,6 +85,20 @@ test('a pending edit does not bring a deleted memory back', async () => {
   expect(write).not.toHaveBeenCalled();
 });
 
+test('a row that the agent adds meanwhile and one that the user changes are both kept', async () => {
+  const { draft, read, write, stateAfter } = setUp();
+  read.mockResolvedValue('| Name | Wants |\n|---|---|\n| Anna | 74 k |\n');
+  await draft.open();
+  draft.edit('| Name | Wants |\n| --- | --- |\n| Anna | 72 k |');
+  const theirs = '| Name | Wants |\n|---|---|\n| Anna | 74 k |\n| Tom | 81 k |\n';
+  read.mockResolvedValue(theirs);
+  write.mockRejectedValueOnce(new MemoryConflict());
+  expect(await stateAfter(500)).toBe('saved');
+  const both = '| Name | Wants |\n| --- | --- |\n| Anna | 72 k |\n| Tom | 81 k |\n';
+  expect(write).toHaveBeenLastCalledWith(both, theirs);
+  expect(draft.opened.getState().text).toBe(both);
+});
+
 test('a change made elsewhere replaces the editor, but never what was typed in it', async () => {
   const { draft, read, write, stateAfter } = setUp();
   const toast = vi.spyOn(appToast, 'error');
@@ -94,6 +108,7 @@ test('a change made elsewhere replaces the editor, but never what was typed in i
   await stateAfter(0);
   expect(draft.opened.getState()).toEqual({ text: 'theirs', version: 2 });
 
+  read.mockResolvedValue('theirs again');
   write.mockRejectedValueOnce(new MemoryConflict());
   draft.edit('mine');
   draft.refresh();

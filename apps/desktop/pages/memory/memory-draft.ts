@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import { getUserErrorMessage } from '../bridge-client/errors';
+import { combineChanges } from '../markdown-editor/combine-changes';
 import { appToast } from '../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
@@ -19,6 +20,9 @@ interface StoredMemory {
   /** Answers how the text now reads. Rejects with a `MemoryConflict`, unless the stored text is still `previous`. */
   write(content: string, previous?: string): Promise<string>;
 }
+
+/** An editor need not end its text as the stored one ends. */
+const linesOf = (text: string) => text.replace(/\n*$/, '\n').split(/(?<=\n)/);
 
 /** The edits of one memory on their way to being stored. Text stays here until a write of it has succeeded. */
 export class MemoryDraft {
@@ -107,12 +111,25 @@ export class MemoryDraft {
     try {
       this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
+      if (error instanceof MemoryConflict && (await this.#takeOver())) return this.#save();
       this.saveState.setState('error');
       throw error;
     }
     if (this.#unsaved !== text) return;
     this.#settle('saved');
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
+  }
+
+  /** Adds to the unsaved text what was changed elsewhere. Answers false where both have changed the same lines. */
+  async #takeOver(): Promise<boolean> {
+    const stored = await this.#stored.read().catch(() => undefined);
+    if (stored === undefined || stored === this.#known) return false;
+    if (this.#known === undefined || this.#unsaved === null) return false;
+    const { text, clash } = combineChanges(linesOf(this.#known), linesOf(this.#unsaved), linesOf(stored));
+    if (clash) return false;
+    this.#known = stored;
+    this.#unsaved = this.#show(text);
+    return true;
   }
 
   #reportFailure(error: unknown): void {
@@ -131,7 +148,7 @@ export class MemoryDraft {
     });
   }
 
-  /** Either text may hold what the user needs, so only they can choose. */
+  /** Either text may hold what the user needs of the same lines, so only they can choose. */
   #reportConflict(): void {
     appToast.error('This memory was changed elsewhere', {
       id: this.#key,
