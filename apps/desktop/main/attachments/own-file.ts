@@ -1,8 +1,9 @@
-import { chmod, realpath, stat } from 'node:fs/promises';
-import { extname, isAbsolute, join, parse, relative, sep } from 'node:path';
+import { chmod, mkdir, realpath, stat } from 'node:fs/promises';
+import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
+import { getOpenedAttachmentsPath } from '@ostral/shared/sessions/session-paths';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
 
@@ -60,20 +61,20 @@ export async function findOwnFile(path: string): Promise<string> {
 /**
  * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected:
  * their own file has moved, or was dropped into the chat, which hides its place, and would lack what they add to the copy.
- * The copy itself stays as it is, since an agent that copies it would copy the protection, too. What opens lies beside it:
- * there a program proposes to save what they write, and there the agent finds that.
+ * The copy itself stays as it is, since an agent that copies it would copy the protection, too.
  */
 export async function findFileToOpen(path: string): Promise<string> {
   const file = await findOwnFile(path);
   const kept = file === path ? await locateKeptFile(path) : undefined;
   const copy = await statOf(path);
   if (!copy || !kept?.ref.startsWith('attachments/') || findSource(kept)?.size !== copy.size) return file;
-  const { dir, name, ext } = parse(path);
-  const shown = join(dir, `${name} (read-only)${ext}`);
+  const folder = getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId);
+  const shown = join(folder, basename(path));
   const opened = await statOf(shown);
   // The agent may have corrected a single figure since.
   if (opened && opened.mtimeMs < copy.mtimeMs) return file;
   if (!opened) {
+    await mkdir(folder, { recursive: true });
     await saveCopy(path, shown);
     await chmod(shown, 0o444);
   }

@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { deleteSession } from '@ostral/shared/sessions/storage';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
@@ -118,7 +118,7 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
     return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
   }
   // Their own may have been moved, and would lack what they add to the copy.
-  const shown = storedPath.replace('.txt', ' (read-only).txt');
+  const shown = join(getOpenedAttachmentsPath(root, 's1'), basename(storedPath));
   expect(await open()).toEqual([shown, shown, storedPath]);
   expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['Dear Ada', 0]);
   await fileClockPasses();
@@ -134,6 +134,7 @@ test("an attached file goes as it is when it is sent, and leads to the user's ow
   utimesSync(own, 1, 1);
   expect(await open()).toEqual([storedPath, storedPath, storedPath]);
   expect(await deleteSession(root, 's1')).toBe(true);
+  expect(existsSync(shown)).toBe(false);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

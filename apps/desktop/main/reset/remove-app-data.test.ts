@@ -13,6 +13,7 @@ test("deletes the application's data, and none of the user's own files beside it
     'app/chrome-profile/Default/Cookies',
     'app/workspaces/a/x',
     'project/former-versions/s/x',
+    'project/opened-attachments/s/x',
     'project/sessions/s/x',
   ];
   for (const file of [...ours, 'app/backend.txt', 'project/notes.md']) {

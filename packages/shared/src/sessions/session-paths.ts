@@ -23,9 +23,11 @@ export function getSessionPath(workspaceRootPath: string, sessionId: string): st
 }
 
 /** Not in the session's folder, where the agent works: a search or a script there would take a copy for the file as it is. */
-export function getFormerVersionsPath(workspaceRootPath: string, sessionId: string): string {
-  return join(workspaceRootPath, 'former-versions', basename(getSessionPath(workspaceRootPath, sessionId)));
-}
+const copiesIn = (folder: string) => (workspaceRootPath: string, sessionId: string) =>
+  join(workspaceRootPath, folder, basename(getSessionPath(workspaceRootPath, sessionId)));
+
+export const getFormerVersionsPath = copiesIn('former-versions');
+export const getOpenedAttachmentsPath = copiesIn('opened-attachments');
 
 /** Creates what is missing of the session folder and its file folders. */
 export function ensureSessionDir(workspaceRootPath: string, sessionId: string): string {

@@ -14,6 +14,7 @@ import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
 import {
   getFormerVersionsPath,
+  getOpenedAttachmentsPath,
   getSessionPath,
   LEGACY_SESSION_JSONL_FILENAME,
   LEGACY_SESSION_RECORD_FILENAME,
@@ -142,10 +143,12 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
-    const versions = getFormerVersionsPath(workspaceRootPath, sessionId);
-    await rm(versions, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
-      sessionLog.warn(`Could not delete ${versions}:`, error),
-    );
+    for (const pathOf of [getFormerVersionsPath, getOpenedAttachmentsPath]) {
+      const copies = pathOf(workspaceRootPath, sessionId);
+      await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+        sessionLog.warn(`Could not delete ${copies}:`, error),
+      );
+    }
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);
