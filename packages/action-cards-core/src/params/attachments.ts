@@ -26,6 +26,11 @@ export const MESSAGING_ATTACHMENT_LIMITS: AttachmentLimits = {
   allowedMimeTypes: 'any',
 };
 
+/** For the agent, in the description of a text that files can go with. */
+export function describeAttaching({ maxCount, maxTotalBytes }: AttachmentLimits): string {
+  return `You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card. It takes up to ${maxCount} files, of ${maxTotalBytes / MIB} MB together: where theirs are more or larger, as photos often are, first make copies that fit, and hand those over.`;
+}
+
 /** The request for an upload slot. */
 export const attachmentUploadInput = z.object({
   filename: z
@@ -63,7 +68,12 @@ export function attachmentsSchemaFor({ maxCount, maxTotalBytes, maxPerFileBytes 
 }
 
 export const emailAttachmentsSchema = attachmentsSchemaFor(EMAIL_ATTACHMENT_LIMITS);
-export const messagingAttachmentsSchema = attachmentsSchemaFor(MESSAGING_ATTACHMENT_LIMITS);
+
+/** What a message says, and the files that the user attaches to it. */
+export const messageWithFiles = {
+  message: z.string().default('').describe(describeAttaching(MESSAGING_ATTACHMENT_LIMITS)),
+  attachments: attachmentsSchemaFor(MESSAGING_ATTACHMENT_LIMITS).optional(),
+};
 
 /** The file name in the form that a header can carry. */
 export function attachmentMetaFilename(filename: string): string {

@@ -1,9 +1,7 @@
 import { z } from 'zod';
 import { normalizeRecipients } from '../recipients';
-import { EMAIL_ATTACHMENT_LIMITS, emailAttachmentsSchema } from './attachments';
+import { describeAttaching, EMAIL_ATTACHMENT_LIMITS, emailAttachmentsSchema } from './attachments';
 import { emailDestination, reviveLegacyEmailParams } from './email-destination';
-
-const { maxCount, maxTotalBytes } = EMAIL_ATTACHMENT_LIMITS;
 
 const recipients = z.string().transform(normalizeRecipients);
 
@@ -15,9 +13,7 @@ function emailBodySchema(provider: string) {
     message: z
       .string()
       .default('')
-      .describe(
-        `The email body. You cannot attach files here — the user adds attachments via the card’s attach UI. If the user asks you to attach something, draft the message, then tell them to attach the files using the paperclip on the card. It takes up to ${maxCount} files, of ${maxTotalBytes / 1024 / 1024} MB together: where theirs are more or larger, as photos often are, first make copies that fit, and hand those over.`,
-      ),
+      .describe(`The email body. ${describeAttaching(EMAIL_ATTACHMENT_LIMITS)}`),
     cc: recipients.optional(),
     bcc: recipients.optional(),
     sender: z

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { messagingAttachmentsSchema } from './attachments';
+import { messageWithFiles } from './attachments';
 import {
   conversationMembers,
   existingChatDestinationSchema,
@@ -42,8 +42,7 @@ export const linkedinSendParamsSchema = z.object({
     .describe(
       'Where the LinkedIn DM will be sent. Use `existing_chat` with a chat_id from linkedin_list_chats or linkedin_get_messages, or `new_conversation` with provider IDs from linkedin_search / linkedin_get_profile. Each new_conversation recipient must declare `networkDistance` (1st-degree only — see field doc). Use the `linkedin_invite` kind for connection requests.',
     ),
-  message: z.string().default(''),
-  attachments: messagingAttachmentsSchema.optional(),
+  ...messageWithFiles,
   // So that an old request for an invitation fails, instead of going out as a message.
   invitation: z
     .never(

@@ -40,6 +40,14 @@ test('each event is told once, in order', () => {
       changedByUser: ['message', 'cc'],
       callId: 'c-1',
     },
+    {
+      ...card,
+      uuid: 'd',
+      subtype: 'action_card_resolution',
+      resolution: 'executed',
+      executed_at: '',
+      changedByUser: ['attachments'],
+    },
     reply('c', ' ', 'timeout'),
   ];
   expect(deliver(entries).content?.split('\n')).toEqual([
@@ -48,8 +56,9 @@ test('each event is told once, in order', () => {
       /^The action card you prepared \(gmail_send, c, "Bo &lt;\/resolved_events>"\) was dismissed by the user after a failed send that may have gone out all the same\. .* The user first changed its message: .*list_action_cards, statuses: \["dismissed"\]/,
     ),
     expect.stringMatching(
-      /^The action card you prepared \(gmail_send, c\) was executed\. The user first changed its message, cc: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
+      /^The action card you prepared \(gmail_send, c\) was executed\. The user first changed its message, cc: .* It went without attachments: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
     ),
+    expect.not.stringContaining('without attachments'),
     '[You were awaiting a reply to the card that was sent (gmail_send, c, "Bo - Lunch").]',
     '(The awaited-reply window elapsed.)',
     '</resolved_events>',

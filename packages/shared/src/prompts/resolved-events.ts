@@ -1,3 +1,4 @@
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import {
   createOstralContextBlock,
   fitsContextLimit,
@@ -35,9 +36,13 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
       : `${card} was dismissed by the user.`;
     return [dismissed, changed].filter(Boolean).join(' ');
   }
+  // Only the user can attach files, which is soon forgotten.
+  const lacksFiles =
+    manifestForKind(row.action_kind)?.attachments && !row.changedByUser?.includes('attachments');
   return [
     `${card} was executed.`,
     changed,
+    lacksFiles && 'It went without attachments: tell the user if it was to have some.',
     row.callId &&
       `The call id is ${row.callId}. Nothing wakes you when the call ends: let a "sleep" in the background do so, read the call's status with vapi_call_status until it has ended, and tell the user what was said.`,
     row.awaitedReplyNote,

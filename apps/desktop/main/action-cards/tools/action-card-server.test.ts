@@ -293,13 +293,16 @@ test('the real engine drafts a card once its app is connected, and is woken when
   const gmail = await connectApp(app.backend, 'gmail', {
     tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
   });
+  await connectApp(app.backend, 'whatsapp');
   invalidateWorkspaceManagedCatalog(app.workspace.id);
   await app.turn(session, 'Ask Bo to lunch');
   expect(gmail.argsOf('gmail_send_message')).toEqual([]);
   expect(app.model.turns[1]?.raw).toContain(
     '"title":"gmail_send","type":"object","properties":{"destination"',
   );
-  expect(app.model.turns[1]?.raw).toContain('up to 5 files, of 2.5 MB together');
+  expect(app.model.turns[1]?.raw).toMatch(
+    /up to 5 files, of 2\.5 MB together.*up to 5 files, of 10 MB together/,
+  );
 
   const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
   const listed = await service.list({ workspaceId });

@@ -1,6 +1,6 @@
 import type { ExecuteContext } from '@ostral/action-cards-core/hook-contexts';
 import type { ExecuteResult } from '@ostral/action-cards-core/integration';
-import { messagingAttachmentsSchema } from '@ostral/action-cards-core/params/attachments';
+import { messageWithFiles } from '@ostral/action-cards-core/params/attachments';
 import {
   destinationChatId,
   destinationRecipientIds,
@@ -19,8 +19,7 @@ import { readUnipileThread, type UnipileBinding } from './unipile-context';
 export function chatParamsSchema(destinationDescription: string) {
   return z.object({
     destination: messagingDestination.describe(destinationDescription),
-    message: z.string().default(''),
-    attachments: messagingAttachmentsSchema.optional(),
+    ...messageWithFiles,
   });
 }
 

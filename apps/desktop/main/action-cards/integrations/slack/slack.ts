@@ -2,7 +2,7 @@ import type { CardParams } from '@ostral/action-cards-core/action-card';
 import { validationFailed } from '@ostral/action-cards-core/card-errors';
 import type { EditContext } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration, type EditResult } from '@ostral/action-cards-core/integration';
-import { messagingAttachmentsSchema } from '@ostral/action-cards-core/params/attachments';
+import { messageWithFiles } from '@ostral/action-cards-core/params/attachments';
 import {
   destinationRecipientIds,
   messagingDestination,
@@ -25,14 +25,13 @@ const slackSendParamsSchema = z.object({
   destination: messagingDestination.describe(
     'Where the Slack message will be sent. Use `existing_chat` with a Slack conversation/channel ID (C..., D..., or G...) or channel name from slack_find_channel/slack_find_dm/slack_get_conversation. Use `new_conversation` with Slack user IDs from slack_find_user; include displayName when available so the card header is readable before the DM is opened.',
   ),
-  message: z.string().default(''),
+  ...messageWithFiles,
   threadTs: z
     .string()
     .optional()
     .describe(
       'When this card replies inside an existing thread, the parent message timestamp (thread_ts). The message is posted into that thread instead of as a new top-level channel post.',
     ),
-  attachments: messagingAttachmentsSchema.optional(),
 });
 
 async function switchAccount(
