@@ -1,7 +1,7 @@
 import { constants, existsSync } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import {
   IMAGE_EXTENSIONS,
   MARKDOWN_EXTENSIONS,
@@ -11,10 +11,12 @@ import {
 } from '@ostral/core/files/file-extensions';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
+import { isRecordName } from '@ostral/shared/sessions/storage';
 import { isForeignPath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
@@ -26,32 +28,12 @@ const DOCUMENT_EXTENSIONS = [
   ...MARKDOWN_EXTENSIONS,
   ...PDF_EXTENSIONS,
   ...IMAGE_EXTENSIONS,
-  'docm',
-  'pptm',
-  'odt',
-  'odp',
-  'vcf',
-  'ics',
-  'tif',
-  'tex',
-  'ipynb',
-  // Translations, their memories and terms.
-  '(?:sdl|mq|mx)?xliff',
-  'xlf',
-  'tmx',
-  'tbx',
-  'po',
-  // Subtitles.
-  'srt',
-  'vtt',
-  'ass',
   'html',
   'htm',
   'css',
   'txt',
 ];
-/** Not what Word keeps beside an open letter: "~$letter.docx". */
-const DOCUMENT_NAME = new RegExp(String.raw`^[^.~].*\.(?:${DOCUMENT_EXTENSIONS.join('|')})$`, 'i');
+const DOCUMENT_NAME = new RegExp(String.raw`\.(?:${DOCUMENT_EXTENSIONS.join('|')})$`, 'i');
 /** Some tenths of a second. */
 const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
@@ -99,7 +81,7 @@ export interface Place {
   folder: string;
   /** With the folders in it. Beside a single file lies what may be another's business. */
   isWhole: boolean;
-  /** One that the chat knows, of any kind. */
+  /** One that the chat knows. */
   file?: string;
 }
 
@@ -135,17 +117,25 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
 /** These hold far more than a chat works with. */
 const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
-/** The latest first. */
-export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
+/** The user's files in the places, whatever they are, and in a project of programs only documents. The latest first. */
+export async function findDocuments(
+  disk: DiskThread,
+  session: SessionInstance,
+  places: readonly Place[],
+): Promise<FoundFile[]> {
+  const ownFolder = ownFolderOf(session);
   const found = await disk.run('search', {
     places: places.map(({ folder, isWhole, file }) => ({
       folder,
       isDeep: isWhole && !holdsAll(folder),
+      isOfPrograms: pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder),
       file,
     })),
     documentName: DOCUMENT_NAME,
     innerFolder: INNER_FOLDER,
     maxEntries: MAX_ENTRIES,
   });
-  return found.sort((one, other) => other.changedAt - one.changedAt);
+  return found
+    .filter(({ path }) => !isRecordName(basename(path)))
+    .sort((one, other) => other.changedAt - one.changedAt);
 }

@@ -27,7 +27,8 @@ interface Limits {
 }
 
 interface Search {
-  places: { folder: string; isDeep: boolean; file?: string }[];
+  places: { folder: string; isDeep: boolean; isOfPrograms: boolean; file?: string }[];
+  /** Of what counts in a folder of programs. What builds and other tools write there is nobody's work. */
   documentName: RegExp;
   innerFolder: RegExp;
   maxEntries: number;
@@ -107,7 +108,7 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   return {
-    /** The documents in the places, each once, with the files that are named. */
+    /** The files in the places, each once, with those that are named. */
     search({ places, documentName, innerFolder, maxEntries }: Search): FoundFile[] {
       const found = new Map<string, FoundFile>();
       const add = (path: string, isOpen: boolean) => {
@@ -119,13 +120,21 @@ function operations(load: typeof process.getBuiltinModule) {
         found.set(path, { path, changedAt, bytes, id, isHere, isOpen });
       };
       for (const { file } of places) if (file) add(file, false);
-      const queue = [...places];
+      /** Also a folder within one. */
+      const isRepository = (folder: string): boolean =>
+        lookAt(join(folder, '.git')) !== undefined ||
+        (dirname(folder) !== folder && isRepository(dirname(folder)));
+      const queue = places.map((place) => ({
+        ...place,
+        isOfPrograms: place.isOfPrograms || isRepository(place.folder),
+      }));
       const searched = new Map<string, boolean>();
       let count = 0;
-      for (const { folder, isDeep } of queue) {
+      for (const { folder, isDeep, isOfPrograms } of queue) {
         if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
         searched.set(folder, isDeep);
         const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
+        const onlyDocuments = isOfPrograms || entries.some(({ name }) => name === '.git');
         // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx"; beside
         // "List.docx", "~$List.docx".
         // LibreOffice calls it ".~lock.List.xlsx#".
@@ -137,12 +146,17 @@ function operations(load: typeof process.getBuiltinModule) {
           if (count > maxEntries) return [...found.values()];
           const path = join(folder, entry.name);
           if (!entry.isDirectory()) {
-            if (documentName.test(entry.name))
+            // Not what Word keeps beside an open letter, nor what a browser has still to download.
+            if (
+              !/^[.~]|\.(?:part|crdownload|download)$/.test(entry.name) &&
+              (!onlyDocuments || documentName.test(entry.name))
+            )
               add(
                 path,
                 [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
               );
-          } else if (isDeep && !innerFolder.test(entry.name)) queue.push({ folder: path, isDeep });
+          } else if (isDeep && !innerFolder.test(entry.name))
+            queue.push({ folder: path, isDeep, isOfPrograms: onlyDocuments });
         }
       }
       return [...found.values()];

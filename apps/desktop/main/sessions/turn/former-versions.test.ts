@@ -437,6 +437,21 @@ test('copies that the application had no time to drop go at the next start, but 
   expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
 });
 
+test('files of every kind are kept, but in a repository only documents', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  mkdirSync(join(folder, 'site/.git'), { recursive: true });
+  for (const name of ['Plan.dwg', 'site/index.html', 'site/build.js'])
+    writeFileSync(join(folder, name), name);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
+  const command = 'for name in Plan.dwg site/*; do echo New > "$name"; done';
+  app.model.script(toolUse('Bash', { command }), 'Done.');
+  await app.turn(session, 'Update all');
+  const result = lastToolResults(app.model.turns.at(-1)!).join();
+  const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
+  expect(copies.sort()).toEqual(['Plan.dwg', 'site/index.html']);
+});
+
 test('a document that two agents name at once is kept until neither can write over it', async () => {
   const app = await startSessionManager();
   const session = await app.create();
