@@ -25,6 +25,12 @@ test.each([
   ['', 'cy@example.com', 'di@example.com', 'cy@example.com, di@example.com'],
   ['For 3.50 euros', 'For 4.50 euros', 'For 3.75 euros', 'For 4.50 euros'],
   ['In the house', 'In the barn', 'In the old house', 'In the old barn'],
+  [
+    'bo@example.com',
+    'bo@example.com, cy@example.com',
+    'bo@example.com, cy@example.com',
+    'bo@example.com, cy@example.com',
+  ],
 ])(
   '%j, typed to %j and revised to %j, has no recipient, sum or word that nobody wrote',
   (before, typed, revised, both) => {

@@ -22,8 +22,8 @@ function listChanges(before: string[], after: string[]): Change[] {
 }
 
 /**
- * Makes the changes that turned `before` into `typed` also in `revised`, each a text in pieces such as words or lines.
- * Where both have changed the same pieces, the typed ones stand, and `clash` is true.
+ * Makes the changes that turned `before` into `typed` also in `revised`, each a text in pieces such as words or lines. One
+ * that both have made is made once. Where both have changed the same pieces, the typed ones stand, and `clash` is true.
  */
 export function combineChanges(
   before: string[],
@@ -31,7 +31,12 @@ export function combineChanges(
   revised: string[],
 ): { text: string; clash: boolean } {
   const own = listChanges(before, typed);
-  const revisions = listChanges(before, revised);
+  const revisions = listChanges(before, revised).filter(
+    (revision) =>
+      !own.some(
+        ({ start, end, text }) => start === revision.start && end === revision.end && text === revision.text,
+      ),
+  );
   const others = revisions.filter(
     ({ start, end }) => !own.some((change) => start < change.end && change.start < end),
   );

@@ -99,6 +99,19 @@ test('a row that the agent adds meanwhile and one that the user changes are both
   expect(draft.opened.getState().text).toBe(both);
 });
 
+test('a line that was stored though the answer got lost is not there twice once the user has typed on', async () => {
+  const { draft, read, write, stateAfter } = setUp();
+  await draft.open();
+  write.mockRejectedValueOnce(new Error('offline'));
+  draft.edit('stored\nBo: la');
+  expect(await stateAfter(500)).toBe('error');
+  read.mockResolvedValue('stored\nBo: la');
+  write.mockRejectedValueOnce(new MemoryConflict());
+  draft.edit('stored\nBo: late');
+  expect(await stateAfter(500)).toBe('saved');
+  expect(write).toHaveBeenLastCalledWith('stored\nBo: late\n', 'stored\nBo: la');
+});
+
 test('a change made elsewhere replaces the editor, but never what was typed in it', async () => {
   const { draft, read, write, stateAfter } = setUp();
   const toast = vi.spyOn(appToast, 'error');
