@@ -46,7 +46,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
     const places = (await findPlaces(session)).filter(
       ({ folder, isWhole }) => isWhole && !pathStartsWith(folder, ownFolderOf(session)),
     );
-    const others = (await findDocuments(disk, session, places)).filter(
+    const others = (await findDocuments(disk, places)).filter(
       ({ path, changedAt }) => changedAt > lastCallAt && !files.has(path),
     );
     if (!isOver) changed.push(...others);

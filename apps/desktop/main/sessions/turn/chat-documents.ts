@@ -3,6 +3,7 @@ import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import {
+  getFileExtension,
   IMAGE_EXTENSIONS,
   MARKDOWN_EXTENSIONS,
   OFFICE_DOCUMENT_EXTENSIONS,
@@ -15,6 +16,7 @@ import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
+import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { isRecordName } from '@ostral/shared/sessions/storage';
 import { isForeignPath } from '../../platform/validate-file-path';
@@ -22,18 +24,22 @@ import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
-const DOCUMENT_EXTENSIONS = [
+const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
   ...PDF_EXTENSIONS,
   ...IMAGE_EXTENSIONS,
+  ...['docm', 'pptm', 'odt', 'odp', 'vcf', 'ics', 'tif', 'tex', 'ipynb'],
+  // Translations, their memories and terms.
+  ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'tbx', 'po'],
+  // Subtitles.
+  ...['srt', 'vtt', 'ass'],
   'html',
   'htm',
   'css',
   'txt',
-];
-const DOCUMENT_NAME = new RegExp(String.raw`\.(?:${DOCUMENT_EXTENSIONS.join('|')})$`, 'i');
+]);
 /** Some tenths of a second. */
 const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
@@ -52,15 +58,27 @@ const WHOLE_PATHS = new RegExp(
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 
-const pathsOfInput = new WeakMap<object, string[]>();
+/** As in "Film.srt", "*.dwg" and "*.{srt,vtt}", but not in "console.log(1)". */
+const KINDS = /\.(?:\{([\w,]+)\}|(\w+))(?![\w.(])/g;
 
-function pathsIn(input: unknown): string[] {
-  if (typeof input !== 'object' || input === null) return [];
-  const known = pathsOfInput.get(input);
+interface Named {
+  paths: string[];
+  /** Extensions, in lower case. */
+  kinds: string[];
+}
+
+const namedByInput = new WeakMap<object, Named>();
+
+function findNamed(input: unknown): Named {
+  if (typeof input !== 'object' || input === null) return { paths: [], kinds: [] };
+  const known = namedByInput.get(input);
   if (known) return known;
   const paths: string[] = [];
+  const kinds = new Set<string>();
   JSON.stringify(input, (_, value) => {
     if (typeof value !== 'string') return value;
+    for (const [, several, one = ''] of value.matchAll(KINDS))
+      for (const kind of (several ?? one).toLowerCase().split(',')) kinds.add(kind);
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
@@ -73,16 +91,19 @@ function pathsIn(input: unknown): string[] {
   const folders = paths.map((path) =>
     expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, '')),
   );
-  pathsOfInput.set(input, folders);
-  return folders;
+  const named = { paths: folders, kinds: [...kinds] };
+  namedByInput.set(input, named);
+  return named;
 }
 
 export interface Place {
   folder: string;
   /** With the folders in it. Beside a single file lies what may be another's business. */
   isWhole: boolean;
-  /** One that the chat knows. */
+  /** One that the chat knows, of any kind. */
   file?: string;
+  /** Of the files that count there. */
+  kinds: ReadonlySet<string>;
 }
 
 /** A command also names programs, in folders where it can change nothing. */
@@ -92,14 +113,23 @@ const isWritable = (folder: string) =>
     () => false,
   );
 
-/** Where a chat works: its folder, those that it names with their whole path, and beside the files that it knows. */
+/**
+ * Where a chat works: its folder, those that it names with their whole path, and beside the files that it knows. What counts
+ * there are documents, and files of each kind that its calls name: in the same folders mail programs and others keep theirs.
+ */
 export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
-  const folders = [engineFolderOf(session), ownFolderOf(session)];
-  const named = new Set(pathsIn(next?.tool_input));
-  for (const entry of session.entries.toReversed())
-    for (const block of blocksOf(entry))
-      if (block.type === 'tool_use') for (const path of pathsIn(block.input)) named.add(path);
-  const places = folders.map((folder): Place => ({ folder, isWhole: true }));
+  const ownFolder = ownFolderOf(session);
+  const folders = [engineFolderOf(session), ownFolder];
+  const inputs = session.entries
+    .toReversed()
+    .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
+  const calls = [next?.tool_input, ...inputs].map(findNamed);
+  const named = new Set(calls.flatMap(({ paths }) => paths));
+  const kinds = new Set([...DOCUMENT_KINDS, ...calls.flatMap((call) => call.kinds)]);
+  /** Elsewhere among the application's own files lie its records. */
+  const kindsIn = (folder: string) =>
+    pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder) ? DOCUMENT_KINDS : kinds;
+  const places = folders.map((folder): Place => ({ folder, isWhole: true, kinds: kindsIn(folder) }));
   const known = listKnownFiles(session).files;
   const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
   for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
@@ -109,7 +139,12 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
     if (isWhole === undefined) continue;
     const folder = isWhole ? path : dirname(path);
     if (await isWritable(folder))
-      places.push({ folder, isWhole, file: !isWhole && known.has(path) ? path : undefined });
+      places.push({
+        folder,
+        isWhole,
+        file: !isWhole && known.has(path) ? path : undefined,
+        kinds: kindsIn(folder),
+      });
   }
   return places;
 }
@@ -117,25 +152,23 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
 /** These hold far more than a chat works with. */
 const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
-/** The user's files in the places, whatever they are, and in a project of programs only documents. The latest first. */
-export async function findDocuments(
-  disk: DiskThread,
-  session: SessionInstance,
-  places: readonly Place[],
-): Promise<FoundFile[]> {
-  const ownFolder = ownFolderOf(session);
+/** The latest first. */
+export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
   const found = await disk.run('search', {
-    places: places.map(({ folder, isWhole, file }) => ({
+    places: places.map(({ folder, isWhole, file, kinds }) => ({
       folder,
       isDeep: isWhole && !holdsAll(folder),
-      isOfPrograms: pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder),
       file,
+      kinds,
     })),
-    documentName: DOCUMENT_NAME,
+    documentKinds: DOCUMENT_KINDS,
     innerFolder: INNER_FOLDER,
     maxEntries: MAX_ENTRIES,
   });
+  const known = new Set(places.map(({ file }) => file));
+  const isPrivate = (path: string) =>
+    !DOCUMENT_KINDS.has(getFileExtension(path)) && (isRecordName(basename(path)) || isSensitivePath(path));
   return found
-    .filter(({ path }) => !isRecordName(basename(path)))
+    .filter(({ path }) => known.has(path) || !isPrivate(path))
     .sort((one, other) => other.changedAt - one.changedAt);
 }

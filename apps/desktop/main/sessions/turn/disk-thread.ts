@@ -27,9 +27,9 @@ interface Limits {
 }
 
 interface Search {
-  places: { folder: string; isDeep: boolean; isOfPrograms: boolean; file?: string }[];
-  /** Of what counts in a folder of programs. What builds and other tools write there is nobody's work. */
-  documentName: RegExp;
+  places: { folder: string; isDeep: boolean; file?: string; kinds: ReadonlySet<string> }[];
+  /** All that counts in a repository. What builds and other tools write there is nobody's work. */
+  documentKinds: ReadonlySet<string>;
   innerFolder: RegExp;
   maxEntries: number;
 }
@@ -49,7 +49,7 @@ export interface KeptFile extends FoundFile {
 /** Runs in the thread. It is sent there as text, so it uses nothing but Node's own modules. */
 function operations(load: typeof process.getBuiltinModule) {
   const fs = load('node:fs');
-  const { basename, dirname, join } = load('node:path');
+  const { basename, dirname, extname, join } = load('node:path');
   /** Beside the copies of a folder's files, the path of that folder. */
   const ORIGIN = '.folder';
   const [part, otherPart] = [Buffer.alloc(256 * 1024), Buffer.alloc(256 * 1024)];
@@ -108,8 +108,8 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   return {
-    /** The files in the places, each once, with those that are named. */
-    search({ places, documentName, innerFolder, maxEntries }: Search): FoundFile[] {
+    /** The files that count in the places, each once, with those that are named. */
+    search({ places, documentKinds, innerFolder, maxEntries }: Search): FoundFile[] {
       const found = new Map<string, FoundFile>();
       const add = (path: string, isOpen: boolean) => {
         const stats = lookAt(path);
@@ -124,17 +124,18 @@ function operations(load: typeof process.getBuiltinModule) {
       const isRepository = (folder: string): boolean =>
         lookAt(join(folder, '.git')) !== undefined ||
         (dirname(folder) !== folder && isRepository(dirname(folder)));
-      const queue = places.map((place) => ({
-        ...place,
-        isOfPrograms: place.isOfPrograms || isRepository(place.folder),
+      const queue = places.map(({ folder, isDeep, kinds }) => ({
+        folder,
+        isDeep,
+        kinds: isRepository(folder) ? documentKinds : kinds,
       }));
       const searched = new Map<string, boolean>();
       let count = 0;
-      for (const { folder, isDeep, isOfPrograms } of queue) {
+      for (const { folder, isDeep, ...place } of queue) {
         if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
         searched.set(folder, isDeep);
         const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
-        const onlyDocuments = isOfPrograms || entries.some(({ name }) => name === '.git');
+        const kinds = entries.some(({ name }) => name === '.git') ? documentKinds : place.kinds;
         // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx"; beside
         // "List.docx", "~$List.docx".
         // LibreOffice calls it ".~lock.List.xlsx#".
@@ -146,17 +147,13 @@ function operations(load: typeof process.getBuiltinModule) {
           if (count > maxEntries) return [...found.values()];
           const path = join(folder, entry.name);
           if (!entry.isDirectory()) {
-            // Not what Word keeps beside an open letter, nor what a browser has still to download.
-            if (
-              !/^[.~]|\.(?:part|crdownload|download)$/.test(entry.name) &&
-              (!onlyDocuments || documentName.test(entry.name))
-            )
+            // Not what Word keeps beside an open letter.
+            if (!/^[.~]/.test(entry.name) && kinds.has(extname(entry.name).slice(1).toLowerCase()))
               add(
                 path,
                 [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
               );
-          } else if (isDeep && !innerFolder.test(entry.name))
-            queue.push({ folder: path, isDeep, isOfPrograms: onlyDocuments });
+          } else if (isDeep && !innerFolder.test(entry.name)) queue.push({ folder: path, isDeep, kinds });
         }
       }
       return [...found.values()];

@@ -437,14 +437,15 @@ test('copies that the application had no time to drop go at the next start, but 
   expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
 });
 
-test('files of every kind are kept, but in a repository only documents', async () => {
+test('files of each kind that a call names are kept, but no others, and in a repository only documents', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   mkdirSync(join(folder, 'site/.git'), { recursive: true });
-  for (const name of ['Plan.dwg', 'site/index.html', 'site/build.js'])
+  for (const name of ['Plan.dwg', 'Mail.db', 'server.pem', 'site/index.html', 'site/build.js'])
     writeFileSync(join(folder, name), name);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
-  const command = 'for name in Plan.dwg site/*; do echo New > "$name"; done';
+  // As a mail program writes into its own at any time.
+  const command = 'for name in *.dwg Mail* server.pem site/*; do echo New > "$name"; done; cat site/build.js';
   app.model.script(toolUse('Bash', { command }), 'Done.');
   await app.turn(session, 'Update all');
   const result = lastToolResults(app.model.turns.at(-1)!).join();

@@ -143,7 +143,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   async function findFiles(disk: DiskThread): Promise<FoundFile[]> {
-    const files = await findDocuments(disk, session, places);
+    const files = await findDocuments(disk, places);
     addOthers(files.filter(({ isOpen }) => isOpen));
     return files;
   }
