@@ -5,6 +5,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   folder_missing: 2_000,
   changed_files: 4_000,
   missing_files: 2_000,
+  waited: 1_000,
   changed_cards: 4_000,
   accounts: 16_000,
   heartbeat: 80_000,

@@ -183,6 +183,32 @@ test('a message is sent also after the last queued one was deleted just as its t
   expect(queueOf(session)).toEqual([]);
 });
 
+test('the agent hears when a message was written that another has overtaken', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script([text('Looking'), stall()], 'Noted.', 'Noted.');
+  for (const message of ['Invite them', 'It is on the 16th', 'No, on the 23rd'])
+    await app.manager.sendMessage(session.id, message);
+  const [first, second] = session.pendingInputs;
+  first!.queuedAt = Date.UTC(2026, 0, 5, 12);
+  second!.queuedAt = Date.UTC(2026, 0, 6, 12);
+  await eventually(() => expect(session.streamingText).toBe('Looking'));
+  app.manager.pendingInputPromoteNow(session.id, second!.id);
+  await app.settled(2);
+
+  const told = app.model.turns.at(-1)!.raw;
+  const parts = [
+    'Invite them',
+    'Tuesday, January 6',
+    'No, on the 23rd',
+    'Monday, January 5',
+    'It is on the 16th',
+  ];
+  const places = parts.map((part) => told.lastIndexOf(part));
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
+  expect(told.split('has waited until now')).toHaveLength(3);
+});
+
 test('a stop during a long command leaves one notice and the queue, also over a restart', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);

@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { PendingInput, SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
 import type { TurnMessage } from './turn-message';
@@ -14,6 +14,8 @@ export interface SessionTurnRequest extends TurnMessage {
   storedAttachments?: StoredAttachment[];
   /** The row of an earlier attempt, whose place the message takes. */
   replaces?: string;
+  /** Its place in the queue, if it had one. */
+  queued?: PendingInput;
   options: SendMessageOptions;
   isHeartbeatSweep: boolean;
   isUnattended: boolean;
