@@ -525,7 +525,9 @@ test.each([
   expect([await run('Draft'), await run('Second draft')]).toEqual([undefined, undefined]);
   writeFileSync(join(dirname(path), lock), 'Ada');
   await run('Corrected by the user');
-  expect(await run('Third draft')).toContain('was kept as');
+  const told = await run('Third draft');
+  expect(told).toContain('was kept as');
+  expect(told).toContain(`If you have changed ${JSON.stringify(path)}, that does not show`);
 });
 
 test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {

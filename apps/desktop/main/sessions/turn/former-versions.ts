@@ -267,8 +267,11 @@ export function guardFiles(session: SessionInstance): FileGuard {
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
+      /** A program goes on with what it has loaded. */
+      let open: FoundFile[] = [];
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
+        open = files.filter((file) => file.isOpen && isNew(file));
         const startedAt = atWork.get(call.tool_use_id) ?? Number.POSITIVE_INFINITY;
         atWork.delete(call.tool_use_id);
         // The user may have put an older one there meanwhile. The agent's own it may have moved.
@@ -278,8 +281,16 @@ export function guardFiles(session: SessionInstance): FileGuard {
         untold.push(...(await findLosses(disk, files)));
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
-      if (losses.length === 0) return undefined;
-      return `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy, also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What you did not change yourself, read again before you rely on it.`;
+      const notes: string[] = [];
+      if (losses.length > 0)
+        notes.push(
+          `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy, also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What you did not change yourself, read again before you rely on it.`,
+        );
+      if (open.length > 0)
+        notes.push(
+          `If you have changed ${open.map(({ path }) => quoteName(path)).join(', ')}, that does not show in the program in which the user seems to have it open, and is gone once they save there. Tell them so when you are done: they should open the file anew, and first copy elsewhere what they have not saved.`,
+        );
+      return notes.join('\n') || undefined;
     },
   };
 }
