@@ -33,6 +33,8 @@ const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   ...['docm', 'pptm', 'odt', 'odp', 'vcf', 'ics', 'tif', 'tex', 'ipynb'],
   // Translations, their memories and terms.
   ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'tbx', 'po'],
+  // Drawings, layouts and books.
+  ...['psd', 'ai', 'eps', 'indd', 'idml', 'dwg', 'dxf', 'odg', 'vsdx', 'drawio', 'epub'],
   // Subtitles.
   ...['srt', 'vtt', 'ass'],
   'html',

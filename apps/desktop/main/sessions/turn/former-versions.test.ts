@@ -441,16 +441,16 @@ test('files of each kind that a call names are kept, but no others, and in a rep
   const app = await startSessionManager();
   const folder = tempDir();
   mkdirSync(join(folder, 'site/.git'), { recursive: true });
-  for (const name of ['Plan.dwg', 'Mail.db', 'server.pem', 'site/index.html', 'site/build.js'])
+  for (const name of ['Plan.skp', 'Mail.db', 'server.pem', 'site/index.html', 'site/build.js'])
     writeFileSync(join(folder, name), name);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
   // As a mail program writes into its own at any time.
-  const command = 'for name in *.dwg Mail* server.pem site/*; do echo New > "$name"; done; cat site/build.js';
+  const command = 'for name in *.skp Mail* server.pem site/*; do echo New > "$name"; done; cat site/build.js';
   app.model.script(toolUse('Bash', { command }), 'Done.');
   await app.turn(session, 'Update all');
   const result = lastToolResults(app.model.turns.at(-1)!).join();
   const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
-  expect(copies.sort()).toEqual(['Plan.dwg', 'site/index.html']);
+  expect(copies.sort()).toEqual(['Plan.skp', 'site/index.html']);
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {
