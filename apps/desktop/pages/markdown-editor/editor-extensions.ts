@@ -25,8 +25,15 @@ const ImageSource = Node.create({
   renderMarkdown: ({ attrs }) => attrs?.source,
 });
 
-/** The library puts a picture that stands alone beside the paragraphs, where the editor then takes no other. */
+/** Word puts the comments on a text beside it into the clipboard, too, and their signs into the text. */
+const WORD_COMMENTS =
+  '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]';
+
 const TextParagraph = Paragraph.extend({
+  parseHTML() {
+    return [...(this.parent?.() ?? []), { tag: WORD_COMMENTS, ignore: true, priority: 100 }];
+  },
+  /** The library puts a picture that stands alone beside the paragraphs, where the editor then takes no other. */
   parseMarkdown(token, helpers) {
     const parsed = this.parent?.(token, helpers) ?? [];
     return Array.isArray(parsed) ? { type: 'paragraph', content: parsed } : parsed;
