@@ -68,6 +68,7 @@ test.each([
   ['d wor', ['d\nwor']],
   ['link next', []],
   ['b\u00fcro', ['Bu\u0308ro']],
+  ['munoz المستأجر', ['Mu\u00f1oz المُستأجِر']],
   ['-4\'711 "due"', ['−4’711\u202f“due”']],
 ])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
@@ -83,6 +84,7 @@ test.each([
       </p>
       <p>next</p>
       <p>{'Bu\u0308ro'}</p>
+      <p>{'Mu\u00f1oz المُستأجِر'}</p>
       <p>{'−4’711\u202f“due”'}</p>
     </>,
   );

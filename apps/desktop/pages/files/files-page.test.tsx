@@ -10,7 +10,7 @@ import { render } from '../ui/render.fixture';
 import { FilesPage } from './files-page';
 
 function file(name: string, fields: Partial<WorkspaceFileItem>): WorkspaceFileItem {
-  const chat = { sessionId: 'budget', sessionName: 'Anna’s budget' };
+  const chat = { sessionId: 'budget', sessionName: 'Zoë’s budget' };
   return {
     id: name,
     name,
@@ -73,7 +73,7 @@ test('narrows by chat, type and search', async () => {
   expect(types).toEqual(['All types2', 'Documents1', 'Spreadsheets1']);
 
   await user.click(screen.getByText('Spreadsheets'));
-  await user.type(screen.getByRole('searchbox'), "ANNA'S attach");
+  await user.type(screen.getByRole('searchbox'), "ZOE'S attach");
   expect(screen.getByText('1 of 3')).toBeTruthy();
   await user.type(screen.getByRole('searchbox'), ' launch');
   expect(screen.getByText('No files match the current filters.')).toBeTruthy();

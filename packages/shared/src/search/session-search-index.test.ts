@@ -82,7 +82,7 @@ const said = (content: string): UserEntry => ({
   message: { role: 'user', content },
 });
 
-test.each(['B\u00fcro', 'Bu\u0308ro'])('%j is found however its umlaut is written', (word) => {
+test.each(['B\u00fcro', 'Bu\u0308ro', 'buro'])('%j is found however its umlaut is written', (word) => {
   const { index, found } = createIndex();
   for (const each of ['B\u00fcro', 'Bu\u0308ro'])
     index.upsert({ ...blank, id: each, content: conversationText([said(`${each}.pdf`)]) });

@@ -1,5 +1,5 @@
 import type { SessionSearchField, SessionSearchResult } from '@ostral/core/sessions/session-search-result';
-import { escapePattern } from '@ostral/core/text/escape-pattern';
+import { typedPattern } from '@ostral/core/text/typed-pattern';
 import MiniSearch, { type MatchInfo, type SearchResult } from 'minisearch';
 import { distinctWords } from './distinct-words';
 import { extractSnippet } from './snippet';
@@ -118,7 +118,7 @@ export class SessionSearchIndex {
         yield toResult(document, primaryMatchField(hit.match), hit.queryTerms);
     }
     const parts = query.split(/\s+/);
-    const patterns = parts.map((part) => new RegExp(escapePattern(part), 'i'));
+    const patterns = parts.map((part) => new RegExp(typedPattern(part), 'i'));
     const [first] = patterns;
     for (const document of documents) {
       const fieldOf = (part: RegExp) => SEARCHABLE_FIELDS.find((field) => part.test(document[field]));

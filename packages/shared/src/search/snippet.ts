@@ -1,12 +1,12 @@
 import { stripMarkdown } from '@ostral/core/markdown/strip-markdown';
-import { escapePattern } from '@ostral/core/text/escape-pattern';
+import { typedPattern } from '@ostral/core/text/typed-pattern';
 
 const SNIPPET_RADIUS = 50;
 
 /** The text around the earliest of the `terms`, in any case, on one line. */
 export function extractSnippet(text: string, terms: Iterable<string>): string | undefined {
   const [first] = [...terms]
-    .map((term) => ({ term, at: text.search(new RegExp(escapePattern(term), 'i')) }))
+    .map((term) => ({ term, at: text.search(new RegExp(typedPattern(term), 'i')) }))
     .filter(({ at }) => at >= 0)
     .sort((a, b) => a.at - b.at);
   if (!text || !first) return undefined;
