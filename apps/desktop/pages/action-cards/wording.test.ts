@@ -25,12 +25,19 @@ test.each([
   ['RRULE:FREQ=WEEKLY;INTERVAL=0;COUNT=1', 'Repeats weekly, 1 time'],
   ['freq=DAILY;INTERVAL=2;COUNT=3', 'Repeats every 2 days, 3 times'],
   ['FREQ=WEEKLY;BYDAY=MO,FR;COUNT=3', 'Repeats weekly on Monday, Friday, 3 times'],
-  ['FREQ=MONTHLY;BYDAY=3FR', 'Repeats monthly (BYDAY=3FR)'],
+  ['FREQ=MONTHLY;BYDAY=3FR,-1MO,TU', 'Repeats monthly on the third Friday, the last Monday, every Tuesday'],
+  ['FREQ=MONTHLY;BYDAY=5FR', 'Repeats monthly (BYDAY=5FR)'],
   ['FREQ=MONTHLY;BYDAY=FR', 'Repeats monthly on every Friday'],
   ['FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;WKST=SU', 'Repeats every 2 weeks on Sunday (WKST=SU)'],
   ['FREQ=DAILY;COUNT=300;COUNT=3', 'Repeats daily (COUNT=3), 300 times'],
   ['FREQ=DAILY;UNTIL=20270601', 'Repeats daily, until Tuesday, June 1, 2027'],
   ['FREQ=DAILY;UNTIL=20270601T035959Z', 'Repeats daily, until Monday, May 31, 2027, 11:59 PM'],
+  [
+    'EXDATE;TZID=America/New_York:20260202T180000,20260209T180000',
+    'except Monday, February 2, 6:00 PM and Monday, February 9, 6:00 PM',
+  ],
+  ['RDATE;VALUE=DATE:20260202', 'also Monday, February 2'],
+  ['EXDATE;TZID=Asia/Tokyo:20260202T180000', 'EXDATE;TZID=Asia/Tokyo:20260202T180000'],
   ['COUNT=3', 'COUNT=3'],
 ])('describes the rule %s', (rule, words) => {
   expect(describeRecurrenceRule(rule, 'America/New_York').replace(/\s/g, ' ')).toBe(words);

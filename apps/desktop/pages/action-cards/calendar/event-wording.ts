@@ -8,9 +8,22 @@ const FREQUENCY_WORDS = new Map([
   ['YEARLY', ['yearly', 'years']],
 ]);
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
+const ORDINALS = new Map([
+  ['1', 'first'],
+  ['2', 'second'],
+  ['3', 'third'],
+  ['4', 'fourth'],
+  ['-1', 'last'],
+]);
+const BYDAY = '(?:[1-4]|-1)?(?:SU|MO|TU|WE|TH|FR|SA)';
 /** What a rule's words say. The rest stands as it is: without it the rule would name other days. */
-const WORDED =
-  /^(?:FREQ=\w+|INTERVAL=\d+|COUNT=[1-9]\d*|UNTIL=\d{8}(?:T\d{6}Z?)?|BYDAY=(?:SU|MO|TU|WE|TH|FR|SA)(?:,(?:SU|MO|TU|WE|TH|FR|SA))*)$/i;
+const WORDED = new RegExp(
+  `^(?:FREQ=\\w+|INTERVAL=\\d+|COUNT=[1-9]\\d*|UNTIL=\\d{8}(?:T\\d{6}Z?)?|BYDAY=${BYDAY}(?:,${BYDAY})*)$`,
+  'i',
+);
+/** The dates that a series leaves out or has besides, which stand on lines of their own. */
+const SINGLE_DATES =
+  /^(EXDATE|RDATE)(?:;VALUE=DATE(?:-TIME)?)?(?:;TZID=([^:;]+))?:(\d{8}(?:T\d{6}Z?)?(?:,\d{8}(?:T\d{6}Z?)?)*)$/i;
 const ISO_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/i;
 
 function isTimeZone(timeZone: string): boolean {
@@ -74,10 +87,18 @@ function formatUntil(until: string, eventZone: string): string {
   return until.includes('T') ? `${end.day}, ${end.time}` : end.day;
 }
 
+/** Of "TU", or of "-1TU" for the last one of the month. */
 function weekdayName(code: string): string {
   const aSunday = new Date(2023, 0, 1);
-  aSunday.setDate(1 + WEEKDAYS.indexOf(code));
+  aSunday.setDate(1 + WEEKDAYS.indexOf(code.slice(-2)));
   return aSunday.toLocaleDateString(undefined, { weekday: 'long' });
+}
+
+function describeSingleDates(line: string, eventZone: string): string | undefined {
+  const [, kind = '', zone = eventZone, dates = ''] = SINGLE_DATES.exec(line) ?? [];
+  if (!dates || zone !== eventZone) return undefined;
+  const days = dates.split(',').map((date) => formatUntil(date, eventZone));
+  return `${kind.toUpperCase() === 'EXDATE' ? 'except' : 'also'} ${days.join(' and ')}`;
 }
 
 export function describeRecurrenceRule(rule: string, eventZone = ''): string {
@@ -92,17 +113,23 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
     else others.push(part);
   }
   const [adverb, units] = FREQUENCY_WORDS.get(parts.get('FREQ') ?? '') ?? [];
-  if (!adverb) return rule;
+  if (!adverb) return describeSingleDates(rule, eventZone) ?? rule;
 
   const interval = Number(parts.get('INTERVAL'));
-  const days = parts.get('BYDAY')?.split(',').map(weekdayName).join(', ');
-  const count = parts.get('COUNT');
-  const until = parts.get('UNTIL');
   // Not once a month, as "monthly on Monday" would say.
   const every = /^(?:MONTHLY|YEARLY)$/.test(parts.get('FREQ') ?? '') ? 'every ' : '';
+  const days = parts
+    .get('BYDAY')
+    ?.split(',')
+    .map((code) => {
+      const ordinal = ORDINALS.get(code.slice(0, -2));
+      return `${ordinal ? `the ${ordinal} ` : every}${weekdayName(code)}`;
+    });
+  const count = parts.get('COUNT');
+  const until = parts.get('UNTIL');
   const repetition = [
     interval > 1 ? `Repeats every ${interval} ${units}` : `Repeats ${adverb}`,
-    days && `on ${every}${days}`,
+    days && `on ${days.join(', ')}`,
     others.length > 0 && `(${others.join('; ')})`,
   ];
   return [
