@@ -123,11 +123,11 @@ test('the agent finds an event by its guest, and sees why it was refused', async
     summary: 'Call',
     start_time: '2026-12-29T14:00',
     end_time: '2026-12-29T14:30',
-    attendees: ['Bo <bo@example.com>'],
+    attendees: ['"Bérg, Bo" <bo@example.com>'],
   };
   const card = await cards.draft('google_calendar_create_event', event, { accountSlug: 'google-calendar' });
   await cards.run(card, { action: 'send' });
-  const { text } = await tools.call('list_action_cards', { recipient: 'bo@' });
+  const { text } = await tools.call('list_action_cards', { recipient: 'Bo Berg' });
   expect(JSON.parse(text).cards).toMatchObject([
     { status: 'failed', sendError: { vendorCode: 'CONFLICT_BLOCKED' } },
   ]);

@@ -1,5 +1,6 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { isRecord } from '@ostral/core/json/is-record';
+import { searchKey } from '@ostral/core/text/search-key';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -22,8 +23,9 @@ function destinationNames(destination: unknown): unknown[] {
   return [destination.chatId, destination.label, destination.to, ...people];
 }
 
-/** A card is found by everyone whom it reaches, also by a copy or an invitation. */
-function matchesRecipient({ params, presentation }: ActionCard, needle: string): boolean {
+/** A card is found by everyone whom it reaches, also by a copy or an invitation, and as "Bo Berg" or "Berg, Bo". */
+function matchesRecipient({ params, presentation }: ActionCard, recipient: string): boolean {
+  const words = searchKey(recipient).split(/[\s,]+/);
   return [
     presentation.targetLabel,
     ...destinationNames(params.destination),
@@ -34,7 +36,7 @@ function matchesRecipient({ params, presentation }: ActionCard, needle: string):
     params.bcc,
     ...entries(params.attendees),
     ...entries(params.recipients),
-  ].some((name) => typeof name === 'string' && name.toLowerCase().includes(needle));
+  ].some((name) => typeof name === 'string' && words.every((word) => searchKey(name).includes(word)));
 }
 
 /** Keeps the backend's order, except that a limit takes the newest. */
@@ -46,7 +48,7 @@ export function filterActionCards(
   const matches = cards.filter(
     (card) =>
       (!kind || card.kind === kind) &&
-      (!recipient || matchesRecipient(card, recipient.toLowerCase())) &&
+      (!recipient || matchesRecipient(card, recipient)) &&
       (!sinceHours || card.createdAt.getTime() >= now - sinceHours * HOUR_MS),
   );
   return limit

@@ -94,7 +94,7 @@ export const listInputShape = {
     .min(1)
     .optional()
     .describe(
-      'Case-insensitive substring match against the card\'s resolved recipient label and raw destination (the displayed `recipient`, destination chat/recipient labels, params.to, cc and bcc, the attendees of an event, plus legacy params.recipients entries). Answers questions such as "did I already draft a reply to ada@example.com?"',
+      'Case-insensitive substring match, word by word, against the card\'s resolved recipient label and raw destination (the displayed `recipient`, destination chat/recipient labels, params.to, cc and bcc, the attendees of an event, plus legacy params.recipients entries). Answers questions such as "did I already draft a reply to ada@example.com?"',
     ),
   sinceHours: z
     .number()

@@ -34,7 +34,7 @@ function writeDatabase() {
       (0, 1, 'hello' || char(10) || 'You [2001-01-01]: pay Bo', NULL, 1000000000, 0, 0),
       (1, 0, NULL, x'${ARCHIVE.toString('hex')}', 2000000000, 0, 0),
       (0, 1, 'Loved hello', NULL, 3000000000, 2000, 0),
-      (0, 2, 'Hello all', NULL, (strftime('%s', 'now') - 978307200) * 1000000000, 0, 0);
+      (0, 2, 'Hello all, it’s on', NULL, (strftime('%s', 'now') - 978307200) * 1000000000, 0, 0);
     INSERT INTO chat_message_join VALUES (1, 1), (1, 2), (1, 3), (2, 4);`);
   db.close();
 }
@@ -65,10 +65,10 @@ test('conversations are read and searched without reactions, archived bodies inc
   expect(await read('iMessage;+;chat1')).toContain('Hello all');
   expect(await read("x;') OR 1=1 --")).toBe('No matching messages were found.');
   expect((await call('imessage_search_messages', { query: 'HELLO' })).text).toMatch(
-    /"Trip" — bo@example.com: Hello all\n.* DM — \+14155551212: hello ⏎ You .*$/,
+    /"Trip" — bo@example.com: Hello all, it’s on\n.* DM — \+14155551212: hello ⏎ You .*$/,
   );
-  expect((await call('imessage_search_messages', { query: 'HELLO', hoursBack: 1 })).text).toMatch(
-    /Hello all$/,
+  expect((await call('imessage_search_messages', { query: "IT'S", hoursBack: 1 })).text).toMatch(
+    /Hello all, it’s on$/,
   );
 });
 
