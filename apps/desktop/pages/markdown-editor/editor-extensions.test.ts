@@ -111,14 +111,19 @@ test('signs and raised figures are pasted as another program showed them', () =>
   expect(editor.getText()).toBe('*net, 12 €* for 5 m², 10⁻³ and H₂O');
 });
 
-test('a clause is pasted from Word without its comments and hidden words', () => {
+test('a clause is pasted from Word without its comments and hidden words, and a mail with what it shows', () => {
   const editor = load('');
   editor.view.pasteHTML(
-    `<p class=MsoNormal>At most <a style='mso-comment-reference:LR_1'><b>20 %</b></a><span class=MsoCommentReference><span><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[LR1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span></span> of the <span style='display:none;mso-hide:all'>(template: net or gross?) </span><del>net </del>price.</p>
+    `<p class=MsoNormal>At most <a style='mso-comment-reference:LR_1'><b>20 %</b></a><span class=MsoCommentReference><span><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[LR1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span></span> of the <span style='display:none;mso-hide:
+all'>(template: net or gross?) </span><del>net </del>price.</p>
     <div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'><div class=msocomtxt>
     <p class=MsoCommentText><a href="#_msoanchor_1" class=msocomoff>[LR1]</a>We would take 10 %.</p></div></div></div>`,
   );
   expect(new MarkdownExporter('').export(editor)).toBe('At most **20 %** of the ~~net~~ price.');
+  const mail = load('');
+  // Hidden only where Word draws a mail.
+  mail.view.pasteHTML('<p><a href="https://a.example" style="display:inline-block;mso-hide:all">Pay</a></p>');
+  expect(mail.getText()).toBe('Pay');
 });
 
 test('marks and links that are pasted or typed are saved so that they are read again', () => {

@@ -25,13 +25,23 @@ const ImageSource = Node.create({
   renderMarkdown: ({ attrs }) => attrs?.source,
 });
 
-/** Word also copies what is no part of the text that it shows: comments, their signs in the text, and hidden words. */
-const WORD_ASIDES =
-  '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"], [style*="mso-hide:all"]';
+/** Word also copies the comments on a text, and their signs in it. */
+const WORD_COMMENTS =
+  '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]';
 
 const TextParagraph = Paragraph.extend({
   parseHTML() {
-    return [...(this.parent?.() ?? []), { tag: WORD_ASIDES, ignore: true, priority: 100 }];
+    return [
+      ...(this.parent?.() ?? []),
+      { tag: WORD_COMMENTS, ignore: true, priority: 100 },
+      // Hidden words and rows are copied, too.
+      {
+        tag: '[style]',
+        ignore: true,
+        priority: 100,
+        getAttrs: ({ style }) => style.display === 'none' && null,
+      },
+    ];
   },
   /** The library puts a picture that stands alone beside the paragraphs, where the editor then takes no other. */
   parseMarkdown(token, helpers) {
