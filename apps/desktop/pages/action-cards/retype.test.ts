@@ -25,12 +25,12 @@ test.each([
   ['', 'cy@example.com', 'di@example.com', 'cy@example.com, di@example.com'],
   ['For 3.50 euros', 'For 4.50 euros', 'For 3.75 euros', 'For 4.50 euros'],
   ['In the house', 'In the barn', 'In the old house', 'In the old barn'],
-  [
-    'bo@example.com',
-    'bo@example.com, cy@example.com',
-    'bo@example.com, cy@example.com',
-    'bo@example.com, cy@example.com',
-  ],
+  ['bo', 'bo, cy', 'bo, cy', 'bo, cy'],
+  ['bo', 'bo, cy', 'bo, di, cy', 'bo, di, cy'],
+  ['bo', 'bo, cy, di', 'bo, cy', 'bo, cy, di'],
+  ['', 'cy', 'cy, di', 'cy, di'],
+  ['', 'cy', 'cy', 'cy'],
+  ['bo, cy', 'bo', 'bo, di', 'bo'],
 ])(
   '%j, typed to %j and revised to %j, has no recipient, sum or word that nobody wrote',
   (before, typed, revised, both) => {

@@ -105,6 +105,9 @@ test('a line that was stored though the answer got lost is not there twice once 
   write.mockRejectedValueOnce(new Error('offline'));
   draft.edit('stored\nBo: la');
   expect(await stateAfter(500)).toBe('error');
+  write.mockRejectedValueOnce(new Error('offline'));
+  draft.edit('stored\nBo: lat');
+  expect(await stateAfter(500)).toBe('error');
   read.mockResolvedValue('stored\nBo: la');
   write.mockRejectedValueOnce(new MemoryConflict());
   draft.edit('stored\nBo: late');

@@ -36,8 +36,8 @@ export class MemoryDraft {
   /** The stored text as last seen. */
   #known: string | undefined;
   #unsaved: string | null = null;
-  /** What a write has failed with. It may be stored all the same. */
-  #tried: string | undefined;
+  /** What writes have failed with since the last that succeeded. Each may be stored all the same. */
+  readonly #tried = new Set<string>();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Requests run one at a time, so that an older write never lands after a newer one. */
   #queue: Promise<unknown> = Promise.resolve();
@@ -114,10 +114,11 @@ export class MemoryDraft {
       this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
       if (error instanceof MemoryConflict && (await this.#takeOver())) return this.#save();
-      this.#tried = text;
+      this.#tried.add(text);
       this.saveState.setState('error');
       throw error;
     }
+    this.#tried.clear();
     if (this.#unsaved !== text) return;
     this.#settle('saved');
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
@@ -128,7 +129,7 @@ export class MemoryDraft {
     const stored = await this.#stored.read().catch(() => undefined);
     if (stored === undefined || stored === this.#known) return false;
     if (this.#known === undefined || this.#unsaved === null) return false;
-    const before = stored === this.#tried ? stored : this.#known;
+    const before = this.#tried.has(stored) ? stored : this.#known;
     const { text, clash } = combineChanges(linesOf(before), linesOf(this.#unsaved), linesOf(stored));
     if (clash) return false;
     this.#known = stored;
