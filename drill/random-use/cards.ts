@@ -61,6 +61,9 @@ export class Cards implements Area {
   };
 
   async check(): Promise<void> {
+    // A draft goes with its chat.
+    for (const card of this.cards.values())
+      if (card.state === 'open' && !this.chats.has(card.chatId)) card.state = 'dismissed';
     const messagesOf = (state: Card['state']) =>
       [...this.cards.values()].flatMap((card) => (card.state === state ? card.message : [])).toSorted();
     await expect.poll(() => this.listed(), 'The open cards').toEqual(messagesOf('open'));

@@ -145,6 +145,10 @@ export class Chats implements Area {
   }
 
   /** Whether the sidebar shows it. */
+  has(id: string): boolean {
+    return this.chats.has(id);
+  }
+
   isActive(id: string): boolean {
     return this.chats.get(id)?.isArchived === false;
   }
