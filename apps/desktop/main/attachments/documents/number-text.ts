@@ -26,6 +26,13 @@ function dateText(value: number, format: string, date1904: boolean): string {
   return [day, time].filter(Boolean).join('T');
 }
 
+/** A moment that an OpenDocument calls one, whatever it shows: of "4. Jan.", its format says nothing. */
+export function momentText(moment: Date, format: string, shown = ''): string {
+  const days = Number(SSF.format('0.0000000000', moment));
+  // The library drops the minus of a time.
+  return dateText(shown.startsWith('-') ? -days : days, SSF.is_date(format) ? format : 'h:mm', false);
+}
+
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
 const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
@@ -79,14 +86,6 @@ function findNumber(value: number, text: string) {
   }
 }
 
-/** Of many dates and times, an OpenDocument has no format that the library knows, but what they show. */
-function isShownDate(value: number, text: string, date1904: boolean): boolean {
-  if (/\d:\d\d/.test(text)) return true;
-  const year = SSF.parse_date_code(value, { date1904 })?.y % 100;
-  const hasYear = text.match(/\d+/g)?.some((digits) => Number(digits) % 100 === year);
-  return Boolean(hasYear) && value >= FIRST_DAY && !findNumber(value, text);
-}
-
 const wordsOf = (text: string) => text.replace(/[\s\d()-]/g, '');
 
 /**
@@ -96,7 +95,6 @@ const wordsOf = (text: string) => text.replace(/[\s\d()-]/g, '');
 export function numberText(value: number, format: string, date1904 = false, shown?: string): string {
   if (SSF.is_date(format) && !DIGITS.test(codesOf(format))) return dateText(value, format, date1904);
   const text = shown?.trim() ?? write(value, format);
-  if (format === '@' && isShownDate(value, text, date1904)) return dateText(value, 'h:mm', date1904);
   if (CODE_FORMAT.test(format) && text.replace(/\D/g, '').includes(String(value))) return text;
   const hasWords = /[\p{L}\p{Sc}\p{Sm}%‰°]/u.test(text) && !/\dE[+-]/.test(text);
   // Accountants write a dash for zero.

@@ -68,12 +68,14 @@ test('an OpenDocument shows units and dates in any language, no thousands as uni
     [0.195, '0', '20 %'],
     [-0.05, '0', '-5 %'],
     [1500, '0"k"', '2k'],
-    [46023, '@', '01.01.26'],
+    [46023, '@', '1. Jan.'],
     [0.5, '@', '12:00'],
   ]);
   const markdown = changed(sheet, 'ods', [
     ['content.xml', '<table:table-row', '<table:table-row table:visibility="filter"'],
     ['content.xml', '"float" office:value="1"', '"time" office:time-value="-PT00H18M00S"'],
+    ['content.xml', '"float" office:value="46023"', '"date" office:date-value="2026-01-01"'],
+    ['content.xml', '"float" office:value="0.5"', '"time" office:time-value="PT12H00M00S"'],
   ]);
   expect(markdown).toMatch(/^Left out here: what is hidden\./);
   expect(markdown).toContain(

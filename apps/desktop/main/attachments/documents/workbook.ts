@@ -4,7 +4,7 @@ import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-loo
 import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
-import { numberText } from './number-text';
+import { momentText, numberText } from './number-text';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
 import { withSigns } from './symbol-fonts';
@@ -49,10 +49,9 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   if (formula && !hasResult(cell)) return `=${formula}`;
   if (look?.isRich) return '(picture or linked data)';
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
-  if (typeof value === 'number' && typeof format === 'string') {
-    // The library drops the minus of a time in an OpenDocument.
-    const signed = shown?.startsWith('-') ? -Math.abs(value) : value;
-    return numberText(signed, format, date1904, shown);
+  if (typeof format === 'string') {
+    if (value instanceof Date) return momentText(value, format, shown);
+    if (typeof value === 'number') return numberText(value, format, date1904, shown);
   }
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
@@ -154,8 +153,9 @@ export function workbookToMarkdown(bytes: Buffer): string {
     type: 'buffer',
     dense: true,
     cellNF: true,
-    // An OpenDocument has the shown texts, and formats that the library reads wrongly.
+    // An OpenDocument has the shown texts, says what is a date, and has formats that the library reads wrongly.
     cellText: parts.has('content.xml'),
+    cellDates: parts.has('content.xml'),
     cellHTML: false,
     sheetStubs: true,
     // Of these, only what is hidden and the colours are read.
