@@ -58,7 +58,7 @@ const ELEMENTS: Components = {
 };
 
 const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
-const TYPED: Plugins = [...GFM, withTextAsTyped];
+const TYPED: Plugins = [...GFM, withTextAsTyped, withProductsAsText];
 const ANSWERED: Plugins = [
   withModelMarkdown,
   ...GFM,

@@ -10,24 +10,42 @@ const isTwoDigits = (signs: string) => /^\d\d$/.test(signs);
 const LETTERS = /^\p{L}+$/u;
 
 /** The asterisks of "2*3*4" and "length*width*height" would be taken for emphasis, and the answer would show 234. */
-function showProducts(parent: Parent): void {
+function showProducts(parent: Parent, signs: WeakMap<object, string>): void {
   parent.children = parent.children.flatMap((node, index, siblings): RootContent[] => {
-    if ('children' in node) showProducts(node);
+    if ('children' in node) showProducts(node, signs);
     if (node.type !== 'emphasis' && node.type !== 'strong') return [node];
     const first = wordsOf(node.children[0]);
     const last = wordsOf(node.children.at(-1));
     const before = wordsOf(siblings[index - 1]).slice(-1);
     const after = wordsOf(siblings[index + 1]).slice(0, 1);
     const isWithinWord = WITHIN_WORD.test(before + after);
+    // What is marked begins and ends with words. These signs stand alone: "Price (*): 5 €, (*) net", "(_) yes (_) no".
+    const isLoose = /^[),]/.test(first) || last.endsWith('(');
     const isText =
-      node.type === 'strong'
+      isLoose ||
+      (node.type === 'strong'
         ? isWithinWord && !LETTERS.test(first)
-        : isWithinWord || [before + first.slice(0, 1), last.slice(-1) + after].some(isTwoDigits);
-    const sign = { type: 'text' as const, value: node.type === 'strong' ? '**' : '*' };
+        : isWithinWord || [before + first.slice(0, 1), last.slice(-1) + after].some(isTwoDigits));
+    const sign = { type: 'text' as const, value: signs.get(node) ?? '' };
     return isText ? [sign, ...node.children, sign] : [node];
   });
 }
 
-export function withProductsAsText() {
-  return showProducts;
+interface Reader {
+  /** Ends with what is being read. */
+  stack: object[];
+  sliceSerialize(token: object): string;
+}
+
+export function withProductsAsText(this: { data: () => object }) {
+  const signs = new WeakMap<object, string>();
+  function keepSign(this: Reader, token: object): void {
+    signs.set(this.stack.at(-1) ?? {}, this.sliceSerialize(token));
+  }
+  const settings: { fromMarkdownExtensions?: object[] } = this.data();
+  settings.fromMarkdownExtensions = [
+    ...(settings.fromMarkdownExtensions ?? []),
+    { exit: { emphasisSequence: keepSign, strongSequence: keepSign } },
+  ];
+  return (tree: Parent) => showProducts(tree, signs);
 }

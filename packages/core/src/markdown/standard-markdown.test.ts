@@ -40,6 +40,7 @@ test.each([
   ['Bo <bo@a.example>', 'Bo <a href="mailto:bo@a.example">bo@a.example</a>'],
   ['[Anna]: yes\n[Bo]: no', '[Anna]: yes|[Bo]: no'],
   ['Thanks!\n--\nAda\n==', 'Thanks!|--|Ada|=='],
+  ['Price (*): 5 €\n(*) net', 'Price (*): 5 €|(*) net'],
   ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {

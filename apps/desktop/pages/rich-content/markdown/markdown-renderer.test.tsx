@@ -46,6 +46,7 @@ test('shows each sign and the indentation of what a person typed', () => {
     '$$ fair, $$$ dear',
     '  Wie geht`s,\n  und was gibt`s?',
     '  return *p;\n  /* done */',
+    'select count(*), max(*)',
   ];
   const { container } = render(
     <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,
@@ -163,8 +164,9 @@ test.each([
   ['2*3*4 = 24', '2*3*4 = 24'],
   ['2**10**2, 5*6 and 7*8', '2**10**2, 5*6 and 7*8'],
   ['3*(a+1)*2', '3*(a+1)*2'],
+  ['3 € (*), 4 €*), 5 €*) (*) net (_) or (_) gross', '3 € (*), 4 €*), 5 €*) (*) net (_) or (_) gross'],
   ['V = l*w*h, F = m*a and E = m*c^2', 'V = l*w*h, F = m*a and E = m*c^2'],
-  ['*un*usual pre*set* 这*是*的 **8** *9* **2*3 = 6**', 'unusual preset 这是的 8 9 2*3 = 6'],
+  ['*un*usual pre*set* 这*是*的 **8** *9* **2*3 = 6** *`a`, b*', 'unusual preset 这是的 8 9 2*3 = 6 a, b'],
 ])('the product in %s keeps its signs', (text, shown) => {
   expect(draw(text).textContent).toBe(shown);
 });

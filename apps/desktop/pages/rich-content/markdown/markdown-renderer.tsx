@@ -42,7 +42,7 @@ const REMARK_PLUGINS: Plugins = [
 ];
 const MESSAGE_REMARK_PLUGINS = {
   chat: [...REMARK_PLUGINS, withWrittenLines],
-  composer: [...GFM, withTextAsTyped],
+  composer: [...GFM, withTextAsTyped, withProductsAsText],
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
