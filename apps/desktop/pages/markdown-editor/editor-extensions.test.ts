@@ -88,6 +88,17 @@ test('pasted cells stay below their headings where others are merged, and keep t
   );
 });
 
+test('cells are pasted without the rows and columns that their spreadsheet hides, each below its heading', () => {
+  const editor = load('');
+  const hidden = 'style="display:none"';
+  editor.view.pasteHTML(
+    `<table><colgroup><col span=2><col ${hidden}><col></colgroup><tr><td>Team</td><td colspan=2>Item</td><td>Price</td></tr><tr ${hidden}><td rowspan=3>North</td><td>Old lamp</td><td>5</td><td>9</td></tr><tr><td>Chair</td><td>20</td><td>49</td></tr><tr><td>Desk</td><td>70</td><td>150</td></tr><tr><td>South</td><td>Lamp</td><td>8</td><td>19</td></tr></table>`,
+  );
+  expect(new MarkdownExporter('').export(editor)).toBe(
+    '| Team | Item | Price |\n| --- | --- | --- |\n| North | Chair | 49 |\n|  | Desk | 150 |\n| South | Lamp | 19 |',
+  );
+});
+
 test('a cell shows the one line that is saved, in which a number begins no list', () => {
   const editor = load('');
   editor.view.pasteHTML(

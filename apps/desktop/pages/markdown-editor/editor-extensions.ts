@@ -1,14 +1,13 @@
 import { type Extensions, type MarkdownToken, Node, wrappingInputRule } from '@tiptap/core';
 import { ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
-import { TableRow } from '@tiptap/extension-table';
 import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
-import { MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
+import { HideableRow, MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
 import { PastedLines } from './pasted-lines';
 import { RaisedFigures } from './raised-figures';
 import { StarterKitWithTightMarks } from './tight-marks';
@@ -34,9 +33,9 @@ const TextParagraph = Paragraph.extend({
     return [
       ...(this.parent?.() ?? []),
       { tag: WORD_COMMENTS, ignore: true, priority: 100 },
-      // Hidden words and rows are copied, too.
+      // Hidden words are copied, too.
       {
-        tag: '[style]',
+        tag: '[style]:not(tr)',
         ignore: true,
         priority: 100,
         getAttrs: ({ style }) => style.display === 'none' && null,
@@ -145,7 +144,7 @@ export function createEditorExtensions({
     Tasks,
     Task.configure({ nested: true }),
     MarkdownTable,
-    TableRow,
+    HideableRow,
     OneLineHeader,
     OneLineCell,
     ImageSource,

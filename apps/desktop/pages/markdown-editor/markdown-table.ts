@@ -7,7 +7,7 @@ import {
   type MarkdownRendererHelpers,
   type MarkdownToken,
 } from '@tiptap/core';
-import { Table, TableCell, TableHeader, TableView } from '@tiptap/extension-table';
+import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import { Plugin, Selection } from '@tiptap/pm/state';
 import { isInTable, TableMap } from '@tiptap/pm/tables';
@@ -100,21 +100,45 @@ class EditableTableView extends TableView {
   }
 }
 
-/** Markdown has no merged cells. Empty ones take their room, so that the others stay below their headings. */
-function withoutMergedCells(table: Node): Node {
+const isHidden = ({ style }: HTMLElement) => style.display === 'none';
+
+/** A spreadsheet also copies what it hides, and a merged cell can reach over that. */
+export const HideableRow = TableRow.extend({
+  addAttributes: () => ({ isHidden: { default: false, rendered: false, parseHTML: isHidden } }),
+});
+
+/** HTML has no wider columns. */
+const MAX_SPAN = 1000;
+
+const hiddenColumnsOf = (table: HTMLElement) =>
+  [...table.querySelectorAll('col')].flatMap((column) =>
+    Array.from({ length: Math.min(Number(column.getAttribute('span') ?? 1), MAX_SPAN) }, () =>
+      isHidden(column),
+    ),
+  );
+
+/**
+ * As it was shown. Markdown has no merged cells: empty ones take their room, so that the others stay below their headings.
+ */
+function withShownCells(table: Node): Node {
   if (table.type.name !== 'table') return table;
   const { schema } = table.type;
   const { map, width } = TableMap.get(table);
-  const rows = table.children.map((row, index) => {
-    const cells = map.slice(index * width, (index + 1) * width).map((start, column) => {
-      const cell = map.indexOf(start) === index * width + column && start > 0 && table.nodeAt(start);
+  // Where a cell is missing, the map has a 0.
+  const done = new Set([0]);
+  const rows = table.children.flatMap((row, index) => {
+    if (row.attrs.isHidden) return [];
+    const cells = map.slice(index * width, (index + 1) * width).flatMap((start, column) => {
+      if (table.attrs.hiddenColumns[column]) return [];
+      const cell = done.has(start) ? undefined : table.nodeAt(start);
+      done.add(start);
       return cell
         ? cell.type.create(null, cell.content)
         : schema.node('tableCell', null, schema.node('paragraph'));
     });
-    return row.copy(Fragment.fromArray(cells));
+    return cells.length > 0 ? row.copy(Fragment.fromArray(cells)) : [];
   });
-  return table.copy(Fragment.fromArray(rows));
+  return table.type.createAndFill(null, rows) ?? table;
 }
 
 /**
@@ -122,7 +146,7 @@ function withoutMergedCells(table: Node): Node {
  * in the last cell of a table, the next words would change its figure.
  */
 function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
-  const content = Fragment.fromArray(pasted.content.content.map(withoutMergedCells));
+  const content = Fragment.fromArray(pasted.content.content.map(withShownCells));
   const slice = new Slice(content, pasted.openStart, pasted.openEnd);
   const table = slice.content.lastChild;
   if (isInTable(state)) {
@@ -167,6 +191,7 @@ function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): bool
 const endRow = ({ editor }: { editor: Editor }) => removeEmptyRow(editor, 'below') || addRow(editor);
 
 export const MarkdownTable = Table.extend({
+  addAttributes: () => ({ hiddenColumns: { default: [], rendered: false, parseHTML: hiddenColumnsOf } }),
   /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
   onCreate() {
     const { state, view } = this.editor;
