@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { matchPlaces } from './match-places';
+
+test.each([
+  ['I can do it|, Ada', 'I can do it|. Yours, Ada'],
+  ['I can |do it', 'I surely can |do it'],
+  ['Hi Bo,\n\n|it works', 'Hi Bo Berg,\n\n|it works'],
+  ['Hi Bo,\n|\nit works', 'Hi Bo Berg,\n|\nit works'],
+  ['It takes |long', 'It takes |me long'],
+  // The next word goes on here, also where the text does not keep the blank.
+  ['It takes |', 'It takes|\n\nYours, Ada'],
+  ['It takes |\n', 'It takes |\n\nYours, Ada\n'],
+])('who writes at the bar in %j goes on there in %j', (before, after) => {
+  const findPlace = matchPlaces(before.replace('|', ''), after.replace('|', ''));
+  expect(findPlace(before.indexOf('|'))).toBe(after.indexOf('|'));
+});
