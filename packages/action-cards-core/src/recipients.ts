@@ -38,7 +38,7 @@ function separateAddresses(piece: string): string[] {
   return ends.map((end, index) => words.slice(ends[index - 1] ?? 0, end).join(' '));
 }
 
-function splitRecipients(text: string): string[] {
+export function splitRecipients(text: string): string[] {
   const listed = text
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);

@@ -4,7 +4,7 @@ import { emailDestinationView } from '@ostral/action-cards-core/params/email-des
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { textOf } from '@ostral/core/json/loose-values';
 import { create } from 'zustand';
-import { retype } from './retype';
+import { retypeRecipients, retypeText } from './retype';
 
 const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
 export type DraftField = (typeof DRAFT_FIELDS)[number];
@@ -161,6 +161,7 @@ export const cardDrafts = {
     for (const name of unsavedFields(draft)) {
       const over = draft.basis[name]?.card ?? card;
       if (says(over, name) === says(card, name)) continue;
+      const retype = name === 'subject' || name === 'message' ? retypeText : retypeRecipients;
       const text = retype(storedText(over, name), draft.fields[name] ?? '', storedText(card, name));
       update(card.id, ({ fields, basis }) => ({
         fields: { ...fields, [name]: text },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { retype } from './retype';
+import { retypeRecipients, retypeText } from './retype';
 
 const BEFORE = 'Hi Bo,\n\nfor 400 euros.\n\nAda';
 const REVISED = 'Dear Bo,\n\nfor 500 euros.\n\nYours, Ada';
@@ -16,24 +16,36 @@ test.each([
   ['Mine', 'Mine'],
   ['', ''],
 ])('%j is typed into the revised text', (typed, both) => {
-  expect(retype(BEFORE, typed, REVISED)).toBe(both);
+  expect(retypeText(BEFORE, typed, REVISED)).toBe(both);
 });
 
 test.each([
-  ['bo@example.com', 'cy@example.com', 'bo.berg@example.com', 'cy@example.com'],
-  ['bo@example.com', 'bo@example.com, cy@example.com', 'di@example.com', 'di@example.com, cy@example.com'],
-  ['', 'cy@example.com', 'di@example.com', 'cy@example.com, di@example.com'],
   ['For 3.50 euros', 'For 4.50 euros', 'For 3.75 euros', 'For 4.50 euros'],
   ['In the house', 'In the barn', 'In the old house', 'In the old barn'],
-  ['bo', 'bo, cy', 'bo, cy', 'bo, cy'],
-  ['bo', 'bo, cy', 'bo, di, cy', 'bo, di, cy'],
-  ['bo', 'bo, cy, di', 'bo, cy', 'bo, cy, di'],
-  ['', 'cy', 'cy, di', 'cy, di'],
-  ['', 'cy', 'cy', 'cy'],
-  ['bo, cy', 'bo', 'bo, di', 'bo'],
+  // The next word comes behind the blank.
+  ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(
-  '%j, typed to %j and revised to %j, has no recipient, sum or word that nobody wrote',
+  '%j, typed to %j and revised to %j, has no sum or word that nobody wrote',
   (before, typed, revised, both) => {
-    expect(retype(before, typed, revised)).toBe(both);
+    expect(retypeText(before, typed, revised)).toBe(both);
+  },
+);
+
+test.each([
+  ['bo@example.com', 'cy@example.com', 'bo.berg@example.com', 'cy@example.com'],
+  ['Bo <bo@example.com>', 'Bo <bo@example.org>', 'Di <di@example.com>', 'Bo <bo@example.org>'],
+  ['bo', 'bo, cy', 'di', 'di, cy'],
+  // The next recipient comes behind the comma.
+  ['bo', 'bo, ', 'bo, di', 'bo, , di'],
+  ['bo, cy', 'bo', 'cy, di', 'di'],
+  ['bo, cy', 'bo', 'bo, di', 'bo'],
+  ['bo', 'bo, cy', 'bo, di, cy', 'bo, cy, di'],
+  ['bo', 'bo, cy, di', 'bo, cy', 'bo, cy, di'],
+  ['', 'cy', 'di', 'cy, di'],
+  ['', 'cy', 'cy, di', 'cy, di'],
+])(
+  '%j, typed to %j and revised to %j, goes to nobody whom neither has named',
+  (before, typed, revised, both) => {
+    expect(retypeRecipients(before, typed, revised)).toBe(both);
   },
 );

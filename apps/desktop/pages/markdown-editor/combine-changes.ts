@@ -21,44 +21,33 @@ function listChanges(before: string[], after: string[]): Change[] {
   return changes;
 }
 
-/** Whether `part` stands in `whole`, in one go. */
-export function holds(whole: string[], part: string[]): boolean {
-  const textOf = (pieces: string[]) => ['', ...pieces, ''].join('\0');
-  return textOf(whole).includes(textOf(part));
-}
-
-/** Whether `other` is the same change, or adds that and more. */
-const isPartOf = (change: Change, other: Change) =>
-  change.start === other.start &&
-  change.end === other.end &&
-  holds(other.pieces, change.pieces) &&
-  (change.start === change.end || change.pieces.length === other.pieces.length);
+const isSame = (one: Change, other: Change) =>
+  one.start === other.start && one.end === other.end && one.pieces.join('') === other.pieces.join('');
 
 /**
- * Makes the changes that turned `before` into `typed` also in `revised`, each a text in pieces such as words or lines. What
- * both have changed alike is changed once. Where they have changed the same pieces otherwise, the typed ones stand, and
- * `clash` is true.
+ * Makes the changes that turned `before` into `typed` also in `revised`, each a text in pieces such as words or lines. One
+ * that both have made is made once. Where they have changed the same pieces otherwise, the typed ones stand, and `clash` is
+ * true.
  */
 export function combineChanges(
   before: string[],
   typed: string[],
   revised: string[],
-): { text: string; clash: boolean } {
-  const typedChanges = listChanges(before, typed);
+): { pieces: string[]; clash: boolean } {
+  const own = listChanges(before, typed);
   const revisions = listChanges(before, revised).filter(
-    (revision) => !typedChanges.some((change) => isPartOf(revision, change)),
+    (revision) => !own.some((change) => isSame(change, revision)),
   );
-  const own = typedChanges.filter((change) => !revisions.some((revision) => isPartOf(change, revision)));
   const others = revisions.filter(
     ({ start, end }) => !own.some((change) => start < change.end && change.start < end),
   );
   let at = 0;
-  let text = '';
+  const combined: string[] = [];
   for (const { start, end, pieces } of [...own, ...others].sort(
     (a, b) => a.start - b.start || a.end - b.end,
   )) {
-    text += [...before.slice(at, start), ...pieces].join('');
+    combined.push(...before.slice(at, start), ...pieces);
     at = end;
   }
-  return { text: text + before.slice(at).join(''), clash: others.length < revisions.length };
+  return { pieces: [...combined, ...before.slice(at)], clash: others.length < revisions.length };
 }

@@ -130,10 +130,10 @@ export class MemoryDraft {
     if (stored === undefined || stored === this.#known) return false;
     if (this.#known === undefined || this.#unsaved === null) return false;
     const before = this.#tried.has(stored) ? stored : this.#known;
-    const { text, clash } = combineChanges(linesOf(before), linesOf(this.#unsaved), linesOf(stored));
+    const { pieces, clash } = combineChanges(linesOf(before), linesOf(this.#unsaved), linesOf(stored));
     if (clash) return false;
     this.#known = stored;
-    this.#unsaved = this.#show(text);
+    this.#unsaved = this.#show(pieces.join(''));
     return true;
   }
 
