@@ -144,11 +144,11 @@ export class Chats implements Area {
     await this.adopt({ ...EMPTY });
   }
 
-  /** Whether the sidebar shows it. */
   has(id: string): boolean {
     return this.chats.has(id);
   }
 
+  /** Whether the sidebar shows it. */
   isActive(id: string): boolean {
     return this.chats.get(id)?.isArchived === false;
   }

@@ -158,7 +158,7 @@ function describeWait({ queued }: SessionTurnRequest): OstralContextBlock[] {
     dateStyle: 'full',
     timeStyle: 'long',
   });
-  const text = `This message was written on ${writtenAt} and has waited until now. So a day such as "tomorrow" counts from then, a "yes" or "the second one" is about what you had said by then, and what the user wrote later may have reached you first and still holds. Where it matters and is in doubt, ask.`;
+  const text = `The message below was written on ${writtenAt} and has waited until now. So a day such as "tomorrow" counts from then, a "yes" or "the second one" is about what you had said by then, and what the user wrote later may have reached you first and still holds. Where it matters and is in doubt, ask.`;
   return [createOstralContextBlock('waited', text)];
 }
 
