@@ -1,3 +1,4 @@
+import { inMailMarkdown, inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Editor } from '@tiptap/core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
@@ -145,6 +146,21 @@ test('marks and links that are pasted or typed are saved so that they are read a
   expect(new MarkdownExporter('').export(editor)).toBe(
     '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) &lt;me@a.example> **a *b*** *c*',
   );
+});
+
+test('what a clause from Word has struck out stays so to its last sign, also when the mail is opened again', () => {
+  const editor = load('');
+  editor.view.pasteHTML(
+    '<p>at most <del>3%</del><ins>8%</ins>, may<del>, if asked,</del> end<del>.</del><ins>; and</ins> <b><del>(net)</del></b>due</p>',
+  );
+  const clause = 'at most ~~3%~~8%, may~~, if asked,~~ end~~.~~; and ~~(**net**)~~due';
+  expect(new MarkdownExporter('').export(editor)).toBe(clause);
+  const mail = inMailMarkdown(clause);
+  const opened = load(inStandardMarkdown(mail));
+  expect(opened.getHTML()).toContain('at most <s>3%</s>8%, may<s>, if asked,</s> end<s>.</s>; and <s>(</s>');
+  opened.commands.insertContentAt(opened.state.doc.content.size, { type: 'paragraph' });
+  type(opened, 'a~~3%~~8%');
+  expect(new MarkdownExporter(mail).export(opened)).toBe(`${clause}\n\na\\~\\~3%\\~\\~8%`);
 });
 
 test('what is typed after a pasted table stands below it, and cells pasted into a table fill its own', () => {

@@ -9,6 +9,8 @@ import type { Node } from '@tiptap/pm/model';
  */
 const ESCAPED = '_&<>~[]*\\`';
 const ESCAPED_CHARACTER = /[_&<>~[\]*\\`]/g;
+/** The library does not know all that two tildes strike out, as in "~~3%~~8%". */
+const MAY_STAY_BARE = /[_&<>[\]*\\`]|(?<!~)~(?!~)/g;
 const FIRST_STAND_IN = 0xfdd0;
 const STAND_IN = /[\ufdd0-\ufdd9]/g;
 /** What cannot be taken for markup, whatever surrounds it. */
@@ -40,13 +42,16 @@ function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
   });
 }
 
-const EMPHASIS = ['bold', 'italic', 'strike'];
+const EMPHASIS = ['bold', 'italic'];
 const WITHIN_SIGNS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su;
 /** Many readers take an emoji for a letter. */
 const LETTER = '(?:[^\\s\\p{P}\\p{S}]|[\\u{10000}-\\u{10ffff}])';
 const SIGN_BESIDE_LETTER = new RegExp(`^(?:${LETTER}>[\\p{P}\\p{S}]|[\\p{P}\\p{S}]<${LETTER})$`, 'u');
 
-/** Markdown reads no mark that ends with a sign right before a letter, as in "**Price:**12". The signs are left out of it. */
+/**
+ * Markdown reads no mark that ends with a sign right before a letter, as in "**Price:**12". The signs are left out of it.
+ * Struck out, they would become valid again: our readers know "~~3%~~8%" as it stands.
+ */
 function withMarksOnWords(children: JSONContent[]): JSONContent[] {
   return children.flatMap((child, index) => {
     const { text = '', marks = [] } = child;
@@ -105,6 +110,9 @@ function normalize(manager: MarkdownManager, markdown: string): string {
   return write(manager, manager.parse(markdown));
 }
 
+/** As a mail has it for other programs, in "~~3%~~&#x38;%". Here, search and the agent find "~~3%~~8%". */
+const ENCODED_LETTER = /&#x[\dA-F]+;/;
+
 /** Writes a document back with as little changed as possible: a block that was not edited keeps its spelling. */
 export class MarkdownExporter {
   readonly #source: string;
@@ -133,13 +141,14 @@ export class MarkdownExporter {
     this.#spellings ??= new Map(
       manager.instance
         .lexer(this.#source)
+        .filter(({ raw }) => !ENCODED_LETTER.test(raw))
         .map(({ raw }) => [normalize(manager, inStandardMarkdown(raw)), raw.replace(/^\n+/, '').trimEnd()]),
     );
     const doc = { type: 'doc', content: [block.toJSON()] };
     const escaped = write(manager, doc);
     const spelling = escaped && this.#spellings.get(escaped);
     if (spelling) return spelling;
-    const bare = write(manager, doc, ESCAPED_CHARACTER);
+    const bare = write(manager, doc, MAY_STAY_BARE);
     return bare === escaped || normalize(manager, bare) === escaped ? bare : escaped;
   }
 }

@@ -3,6 +3,7 @@ import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
+import { withStruckWords } from '@ostral/core/markdown/struck-words';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
@@ -57,7 +58,7 @@ const ELEMENTS: Components = {
   },
 };
 
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords];
 const TYPED: Plugins = [...GFM, withTextAsTyped, withProductsAsText];
 const ANSWERED: Plugins = [
   withModelMarkdown,

@@ -23,6 +23,10 @@ test.each([
   ],
   ['5~10 days: https://a.example/~a', '5~10 days: <a href="https://a.example/~a">https://a.example/~a</a>'],
   ['**注意&gt;**请 **Danke!**😀', '<b>注意</b>&gt;请 <b>Danke</b>!😀'],
+  [
+    '~~3%~~8%, may~~, if asked,~~ 5 ~~ 6 `~~3%~~8%`',
+    '<del>3%</del>8%, may<del>, if asked,</del> 5 ~~ 6 <code>~~3%~~8%</code>',
+  ],
   ['**1**2, c**a**t, Länge*Breite*Höhe and 5*', '<b>1</b>2, c<b>a</b>t, Länge*Breite*Höhe and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
   const html = renderToStaticMarkup(

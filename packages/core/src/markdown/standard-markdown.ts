@@ -6,6 +6,7 @@ import { unified } from 'unified';
 import { withMarksOutsideBold } from './bold-marks';
 import { isTooDeep } from './markdown-depth';
 import { withProductsAsText } from './products-as-text';
+import { withStruckWords } from './struck-words';
 import { withWholeCells } from './table-cells';
 import { withUnusedDefinitions } from './unused-definitions';
 import { withWrittenLines } from './written-lines';
@@ -24,6 +25,7 @@ const ourReader = unified()
   .use(remarkParse)
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
   .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
+  .use(withStruckWords)
   .use(withTagsAsText)
   .use(withProductsAsText)
   .use(withUnusedDefinitions)

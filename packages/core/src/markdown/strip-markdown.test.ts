@@ -14,5 +14,6 @@ test.each([
 test.each([
   ['Here **it** is:\n\n```chart\n{"type":"bar"}\n```\n\nDone.', 'Here it is:'],
   ['## Fix #12\n\n<!-- ostral:task-user-updates -->\n## User updates\n\n- Hi', 'Fix #12'],
+  ['At most ~~3%~~8%, 5 ~~ 6', 'At most 8%, 5 6'],
   [null, ''],
 ])('previews %j as %j', (text, preview) => expect(markdownPreview(text)).toBe(preview));

@@ -143,9 +143,9 @@ test('keeps the day of each date', () => {
   expect([...draw(text).querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
 });
 
-test('a single tilde strikes nothing out', () => {
-  expect(draw('It takes 5~10 minutes and 20~30 ~~more~~.').innerHTML).toContain(
-    'It takes 5~10 minutes and 20~30 <del>more</del>.',
+test('two tildes strike out the words that they touch, and a single one nothing', () => {
+  expect(draw('It takes 5~10 minutes and 20~30 ~~more~~, at ~~3%~~8%.').innerHTML).toContain(
+    'It takes 5~10 minutes and 20~30 <del>more</del>, at <del>3%</del>8%.',
   );
 });
 

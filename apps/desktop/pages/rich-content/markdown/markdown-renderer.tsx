@@ -1,6 +1,7 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
+import { withStruckWords } from '@ostral/core/markdown/struck-words';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
@@ -29,7 +30,7 @@ import { splitMarkdown } from './split-markdown';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 // A single tilde stands in a range such as "5~10".
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }]];
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords];
 const REMARK_PLUGINS: Plugins = [
   withModelMarkdown,
   ...GFM,
