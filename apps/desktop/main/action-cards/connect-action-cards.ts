@@ -1,5 +1,5 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
+import { type ActionCardStatus, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { linkToSession } from '@ostral/core/sessions/session-link';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { WorkspaceId } from '@ostral/ids/kinds';
@@ -16,6 +16,7 @@ export function connectActionCards(
 ) {
   const service = createActionCardService({
     ...deps,
+    onCardWritten: (card) => sessionManager.context.search.updateForCard(card),
     async dispatchActionCardResolution({ sessionId, ...notice }) {
       if (!sessionId) return;
       // The last run may have left a send to be recorded, which happens as soon as a window asks for its cards.
@@ -23,18 +24,20 @@ export function connectActionCards(
       await sessionManager.dispatchSystemEvent({ sessionId, ...notice });
     },
   });
+  async function listCards(workspaceId: string, statuses?: readonly ActionCardStatus[]) {
+    const cards = await service.list({ workspaceId: WorkspaceId.fromUuid(workspaceId), statuses });
+    if (!cards.ok) throw new Error('The action cards could not be listed');
+    return cards.value;
+  }
   const port: SessionRuntimePorts['actionCardService'] = {
     resolveAwaitingAuth: async (workspaceId) =>
       service.resolveAwaitingAuth(WorkspaceId.fromUuid(workspaceId)),
     tellOfSends: () => service.tellOfSends(),
     async listDrafters(workspaceId) {
-      const cards = await service.list({
-        workspaceId: WorkspaceId.fromUuid(workspaceId),
-        statuses: OPEN_STATUSES,
-      });
-      if (!cards.ok) throw new Error('The action cards could not be listed');
-      return cards.value.map(({ sessionId }) => sessionId);
+      const cards = await listCards(workspaceId, OPEN_STATUSES);
+      return cards.map(({ sessionId }) => sessionId);
     },
+    listCards: (workspaceId) => listCards(workspaceId),
     listUserChanges: () => service.listUserChanges(),
     deleteOfSession: (workspaceId, sessionId) =>
       service.deleteOfSession(WorkspaceId.fromUuid(workspaceId), sessionId),

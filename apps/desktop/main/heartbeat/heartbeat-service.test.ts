@@ -29,6 +29,7 @@ async function startHeartbeat() {
       deleteOfSession: async () => {},
       listUserChanges: () => [],
       listDrafters: async () => drafters,
+      listCards: async () => [],
       resolveAwaitingAuth: async () => {},
       createMcpServer: () => createSdkMcpServer({ name: 'action-cards' }),
     },

@@ -28,7 +28,11 @@ function createStore(services: SessionServices): SessionPersistenceService {
 export function createSessionContext(services: SessionServices): SessionContext {
   const sessions = new SessionRegistry();
   const store = createStore(services);
-  const search = new SessionSearchService(store, sessions);
+  const search = new SessionSearchService(
+    store,
+    sessions,
+    async (workspaceId) => services.actionCardService?.listCards(workspaceId) ?? [],
+  );
   const monotonic = createMonotonicClock();
   const authRequests = new SessionAuthRequestService({
     sendEvent: (event, workspaceId) => events.sendEvent(event, workspaceId),

@@ -100,10 +100,10 @@ export const actionCardsFamily: Family = {
 
     registerReplyRoutes(app, context);
 
-    app.get(BASE, (c) => {
+    app.get(BASE, async (c) => {
       const { workspaceId = '', statuses } = c.req.query();
       const wanted = statuses ? statusList.parse(statuses.split(',')) : ACTION_CARD_STATUS_VALUES;
-      return answerData(c, { cards: listCards(context, requireWorkspace(db, workspaceId).id, wanted) });
+      return answerData(c, { cards: await listCards(context, requireWorkspace(db, workspaceId).id, wanted) });
     });
 
     app.post(BASE, async (c) => {

@@ -1,3 +1,4 @@
+import { setImmediate as nextTask } from 'node:timers/promises';
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
 import { mayHaveGoneOut, type SendError } from '@ostral/action-cards-core/send-error';
@@ -37,6 +38,8 @@ interface EventRow {
 
 const ANCHORS = `SELECT id, workspace_id AS workspaceId, session_id AS sessionId, kind, status, created_at AS createdAt
                  FROM action_cards`;
+
+const CARDS_AT_ONCE = 50;
 
 type AnchorRow = CardAnchor & Pick<StoredCard, 'status' | 'createdAt'>;
 
@@ -101,19 +104,24 @@ export function requireCard(storage: CardStorage, workspaceId: string, id: strin
   return fold(storage, anchor);
 }
 
-/** Oldest first. */
-export function listCards(
+/** Oldest first. Other requests are served meanwhile, as a thousand can take a second. */
+export async function listCards(
   storage: CardStorage,
   workspaceId: string,
   statuses: readonly ActionCardStatus[],
-): StoredCard[] {
-  return storage.db
-    .all<AnchorRow>(
-      `${ANCHORS} WHERE workspace_id = ? AND status IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
-      workspaceId,
-      JSON.stringify(statuses),
-    )
-    .map((anchor) => fold(storage, anchor));
+): Promise<StoredCard[]> {
+  const { db } = storage;
+  const wanted = 'workspace_id = ? AND status IN (SELECT value FROM json_each(?))';
+  const values = [workspaceId, JSON.stringify(statuses)];
+  const ids = db.all<{ id: string }>(`SELECT id FROM action_cards WHERE ${wanted} ORDER BY rowid`, ...values);
+  const cards: StoredCard[] = [];
+  for (const [index, { id }] of ids.entries()) {
+    if (index % CARDS_AT_ONCE === CARDS_AT_ONCE - 1) await nextTask();
+    // It may have been sent or deleted since.
+    const anchor = db.get<AnchorRow>(`${ANCHORS} WHERE id = ? AND ${wanted}`, id, ...values);
+    if (anchor) cards.push(fold(storage, anchor));
+  }
+  return cards;
 }
 
 /** A repeat with the same id changes nothing, so a create whose answer was lost can be retried. */

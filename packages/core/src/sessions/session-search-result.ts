@@ -1,4 +1,4 @@
-export type SessionSearchField = 'title' | 'preview' | 'content' | 'labels';
+export type SessionSearchField = 'title' | 'preview' | 'content' | 'cards' | 'labels';
 
 export interface SessionSearchResult {
   sessionId: string;

@@ -5,7 +5,7 @@ import { assistantEntry, noticeEntry } from '../sessions/entries.fixture';
 import { SessionSearchIndex } from './session-search-index';
 import { conversationText, extractConversationText } from './transcript-text';
 
-const blank = { title: '', preview: '', content: '', labels: '' };
+const blank = { title: '', preview: '', content: '', cards: '', labels: '' };
 
 function createIndex() {
   const index = new SessionSearchIndex();
@@ -36,7 +36,7 @@ test('a text is found at once, misspelt when its words are read, and after a cha
   expect(found('quartrly')).toEqual([]);
   await index.readWords();
   expect(found('quartrly')).toMatchObject([{ sessionId: 'cat', matchField: 'content' }]);
-  index.upsert({ id: 'cat', title: 'Pets', preview: '', labels: '' });
+  index.upsert({ id: 'cat', title: 'Pets', preview: '', cards: '', labels: '' });
   expect(found('quarterly')).toMatchObject([
     {
       title: 'Pets',
@@ -110,19 +110,9 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
   ];
   expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nClosing.csv\nNovember');
 
-  const draft = {
-    kind: 'gmail_send',
-    params: {
-      destination: { mode: 'new_thread', to: 'bo@example.com', subject: 'Candles' },
-      message: 'Hi Bo',
-    },
-  };
   const asked = { questions: [{ question: 'Which price?', options: [{ label: '49' }, { label: '54' }] }] };
-  const cards: SessionEntry[] = [
-    assistantEntry('c', [
-      { type: 'tool_use', id: 'd', name: 'mcp__action_cards__create_action_card', input: draft },
-      { type: 'tool_use', id: 'q', name: 'AskUserQuestion', input: asked },
-    ]),
+  const answered: SessionEntry[] = [
+    assistantEntry('c', [{ type: 'tool_use', id: 'q', name: 'AskUserQuestion', input: asked }]),
     {
       ...said(''),
       message: {
@@ -133,7 +123,5 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
       },
     },
   ];
-  expect(conversationText(cards)).toBe(
-    'To: bo@example.com\nSubject: Candles\nHi Bo\nWhich price?\n52.50 from May',
-  );
+  expect(conversationText(answered)).toBe('Which price?\n52.50 from May');
 });

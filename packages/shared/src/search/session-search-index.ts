@@ -6,17 +6,20 @@ import { extractSnippet } from './snippet';
 
 type SessionSearchDocument = { id: string } & Record<SessionSearchField, string>;
 
+type LongField = 'content' | 'cards';
+
 interface IndexedSession {
   readonly document: SessionSearchDocument;
-  /** Those of the content, as `readWords` last found them. */
-  readonly words: string;
+  /** Those of the long texts, as `readWords` last found them. */
+  readonly words: Record<LongField, string>;
 }
 
 /** A hit is shown for the first of these that matched. */
-const SEARCHABLE_FIELDS: SessionSearchField[] = ['title', 'preview', 'content', 'labels'];
+const SEARCHABLE_FIELDS: SessionSearchField[] = ['title', 'preview', 'content', 'cards', 'labels'];
+const NO_WORDS: IndexedSession['words'] = { content: '', cards: '' };
 
 const indexedText = ({ document, words }: IndexedSession, field: SessionSearchField) =>
-  field === 'content' ? words : document[field];
+  field === 'content' || field === 'cards' ? words[field] : document[field];
 
 function primaryMatchField(match: MatchInfo): SessionSearchField {
   const matched = Object.values(match).flat();
@@ -36,7 +39,7 @@ function toResult(
 /** Finds sessions by whole words, by any part of a word, and by near misses. */
 export class SessionSearchIndex {
   private readonly sessions = new Map<string, IndexedSession>();
-  /** Those whose words are behind their content. */
+  /** Those whose words are behind their texts. */
   private readonly unread = new Set<string>();
   private reading: Promise<void> | undefined;
   private readonly index = new MiniSearch<IndexedSession>({
@@ -52,10 +55,11 @@ export class SessionSearchIndex {
 
   /** Keeps the conversation's text where none is given. */
   upsert(update: Omit<SessionSearchDocument, 'content'> & { content?: string }): void {
-    if (update.content !== undefined) this.unread.add(update.id);
     const known = this.sessions.get(update.id);
     const document = { content: '', ...known?.document, ...update };
-    this.replace(update.id, { document, words: known?.words ?? '' });
+    if (document.content !== known?.document.content || document.cards !== known.document.cards)
+      this.unread.add(update.id);
+    this.replace(update.id, { document, words: known?.words ?? NO_WORDS });
   }
 
   /** Until this resolves, a new text is found by any part of it, but not by a near miss. */
@@ -89,7 +93,8 @@ export class SessionSearchIndex {
   private async readNewWords(): Promise<void> {
     for (const id of this.unread) {
       this.unread.delete(id);
-      const words = await distinctWords(this.sessions.get(id)?.document.content ?? '');
+      const { content, cards } = this.sessions.get(id)?.document ?? NO_WORDS;
+      const words = { content: await distinctWords(content), cards: await distinctWords(cards) };
       const session = this.sessions.get(id);
       if (session) this.replace(id, { ...session, words });
     }

@@ -1,7 +1,6 @@
 import { basename } from 'node:path';
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
-import { isRecord } from '@ostral/core/json/is-record';
-import { textOf } from '@ostral/core/json/loose-values';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
@@ -13,7 +12,6 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 
 const CONTENT_CAP = 5000;
-const DRAFT_TOOLS = ['create_action_card', 'update_action_card'];
 
 function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
@@ -23,8 +21,14 @@ function entryText(entry: SessionEntry): string {
 
 type ToolCall = ReturnType<ReturnType<typeof toolCallsOf>>[number];
 
-/** What stands on the card of a finished file, a draft or a question. */
-function cardTexts({ toolUse: { name, input }, result }: ToolCall): (string | undefined)[] {
+/** What an action card says now, beginning with its title. */
+export function actionCardText(card: ActionCard): string {
+  const { header, message } = describeSent(card, null);
+  return [card.presentation.title, message, header].filter(Boolean).join('\n').normalize('NFC');
+}
+
+/** What stands on the card of a finished file or a question. That of a draft may no longer say what its call said. */
+function shownTexts({ toolUse: { name, input }, result }: ToolCall): (string | undefined)[] {
   const work = parseWorkResultToolCall(name, input);
   if (work)
     return [
@@ -34,16 +38,15 @@ function cardTexts({ toolUse: { name, input }, result }: ToolCall): (string | un
     ];
 
   const tool = parseQualifiedToolName(name)?.toolSlug ?? name;
-  if (DRAFT_TOOLS.includes(tool) && isRecord(input.params)) {
-    const draft = describeSent({ kind: textOf(input.kind), params: input.params, context: null }, null);
-    return [draft.header, draft.message];
-  }
   const { questions = [] } = parseAskUserQuestionInput(tool, input) ?? {};
   const answers = parseAskUserQuestionAnswers(toolResultText(result), questions);
   return questions.flatMap(({ header, question }, index) => [header, question, ...(answers[index] ?? [])]);
 }
 
-/** All that is shown of a conversation. The name of a file from a Mac may have "é" as two characters, which are one here. */
+/**
+ * All that is shown of a conversation, but for its drafts. The name of a file from a Mac may have "é" as two characters,
+ * which are one here.
+ */
 export function conversationText(entries: readonly SessionEntry[]): string {
   const callsOf = toolCallsOf(entries);
   return entries
@@ -51,7 +54,7 @@ export function conversationText(entries: readonly SessionEntry[]): string {
     .flatMap((entry) => [
       entryText(entry),
       ...((entry.type === 'user' && entry.ostral?.attachments) || []).map(({ name }) => name),
-      ...callsOf(entry).flatMap(cardTexts),
+      ...callsOf(entry).flatMap(shownTexts),
     ])
     .filter(Boolean)
     .join('\n')

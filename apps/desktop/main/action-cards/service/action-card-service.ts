@@ -40,6 +40,8 @@ export interface ActionCardServiceDeps extends HookContexts {
   integrations: IntegrationRegistry;
   backendFetch: BackendFetch;
   broadcastInvalidation(resource: 'actionCards'): void;
+  /** With the card as it is now. */
+  onCardWritten?(card: ActionCard): void;
   dispatchActionCardResolution?(notice: ResolutionNotice): void | Promise<void>;
   clock?: () => Date;
 }
@@ -68,9 +70,10 @@ export class ActionCardService {
       buildExecuteContext,
       clock = () => new Date(),
     } = deps;
-    const backend = new CardBackend(backendFetch, integrations, () =>
-      deps.broadcastInvalidation('actionCards'),
-    );
+    const backend = new CardBackend(backendFetch, integrations, (card) => {
+      if (card) deps.onCardWritten?.(card);
+      deps.broadcastInvalidation('actionCards');
+    });
     this.integrations = integrations;
     this.context = {
       integrations,

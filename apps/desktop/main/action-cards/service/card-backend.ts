@@ -61,7 +61,7 @@ export class CardBackend {
   constructor(
     private readonly backendFetch: BackendFetch,
     private readonly integrations: IntegrationRegistry,
-    private readonly onChanged: () => void,
+    private readonly onChanged: (card?: ActionCard) => void,
   ) {}
 
   /** An empty list of statuses asks for all. */
@@ -128,8 +128,9 @@ export class CardBackend {
   private async write(path: string, init: RequestInit): Promise<Written> {
     const answer = await this.request(writeAnswer, path, init);
     if (!answer.ok) return answer;
-    this.onChanged();
-    return ok({ ...answer.value, current: reviveCard(answer.value.current, this.integrations) });
+    const current = reviveCard(answer.value.current, this.integrations);
+    this.onChanged(current);
+    return ok({ ...answer.value, current });
   }
 
   private async request<Data>(

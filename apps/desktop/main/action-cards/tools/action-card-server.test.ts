@@ -210,6 +210,38 @@ test('a chat hears of a send before it hears that nobody has replied, also when 
   ]);
 });
 
+test('a chat is found by what its drafts say now, also once they are dismissed and after a restart', async () => {
+  const app = await startSessionManager();
+  await connectApp(app.backend, 'gmail', {
+    tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>' }) },
+  });
+  const { id: sessionId } = await app.create();
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const search = async (query: string) => {
+    let reply = await app.manager.context.search.search(query, app.workspace.id);
+    while (!reply.isWhole) reply = await app.manager.context.search.search(query, app.workspace.id, true);
+    return reply.results;
+  };
+  const service = connectCards(app);
+  expect(await search('eve@')).toEqual([]);
+  const created = await service.create({ workspaceId, sessionId, kind: 'gmail_send', agentParams: REPLY });
+  if (!created.ok) throw new Error(created.error.kind);
+  const card = created.value;
+  expect(await search('eve@')).toMatchObject([{ sessionId }]);
+  await service.saveTyped(card.id, workspaceId, { message: 'Will it stop at Lokeren?' }, card.params);
+  await service.dismiss(card.id, workspaceId);
+
+  for (const restart of [() => {}, app.restart]) {
+    await restart();
+    connectCards(app);
+    expect(await search('lokeren')).toMatchObject([
+      { snippet: 'Reply to eve@example.com Will it stop at Lokeren? To: eve@example.com' },
+    ]);
+    expect(await search('lokren')).toMatchObject([{ sessionId }]);
+    expect(await search('yes')).toEqual([]);
+  }
+});
+
 test('an agent changes the drafts of automations and of earlier attempts at its task, but not those of another chat', async () => {
   const app = await startSessionManager();
   await connectApp(app.backend, 'gmail');

@@ -29,7 +29,9 @@ test('finds stored and live text in its own workspace, however many hits the oth
     workspace: { ...workspace, id: 'other' },
   }));
   const sessions = new SessionRegistry([stored, live, ...foreign].map((session) => [session.id, session]));
-  const search = new SessionSearchService(service, sessions);
+  const search = new SessionSearchService(service, sessions, async () => {
+    throw new Error('The backend cannot be reached');
+  });
   const found = async (query: string, goesOn = true) =>
     (await search.search(query, 'w', goesOn)).results.map(({ sessionId }) => sessionId);
   search.indexAllHeaders(sessions.values());
@@ -56,4 +58,5 @@ test('finds stored and live text in its own workspace, however many hits the oth
   live.isArchived = false;
   search.updateForSession(stored);
   expect(await found('zeppelin')).toEqual([live.id, stored.id]);
+  expect(await search.search('zeppelin', 'w', true)).toMatchObject({ isWhole: true });
 });

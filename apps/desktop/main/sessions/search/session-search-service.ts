@@ -1,9 +1,10 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createLimit } from '@ostral/core/async/limit';
 import { isFindable } from '@ostral/core/sessions/is-findable';
 import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import { searchLog } from '@ostral/shared/logging/logger';
 import { SessionSearchIndex } from '@ostral/shared/search/session-search-index';
-import { conversationText } from '@ostral/shared/search/transcript-text';
+import { actionCardText, conversationText } from '@ostral/shared/search/transcript-text';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import type { SessionRegistry } from '../session-registry';
@@ -26,11 +27,15 @@ const placeOf = ({ isArchived, hidden }: SessionInstance) => (isArchived ? 2 : N
 const latestFirst = (a: SessionInstance, b: SessionInstance) =>
   (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0);
 
-function headerOf({ id, name = '', preview = '', label = '' }: SearchedSession) {
-  return { id, title: name, preview, labels: label };
+interface KnownCard {
+  text: string;
+  changedAt: Date;
 }
 
-/** Finds sessions by what was said in them. Start-up indexes only headers; the first searches read the texts. */
+/**
+ * Finds sessions by what was said in them, and by what their cards say now. Start-up indexes only headers; the first
+ * searches read the texts.
+ */
 export class SessionSearchService {
   private readonly index = new SessionSearchIndex();
   /** A turn writes its session many times, so its text is not looked at until somebody searches. */
@@ -38,22 +43,41 @@ export class SessionSearchService {
   /** Those whose text is in the index, or on its way. */
   private readonly read = new Set<string>();
   private reading: Promise<void> | undefined;
+  private readonly cards = new WeakMap<SearchedSession, Map<ActionCard['id'], KnownCard>>();
+  /** By workspace. Empty once its cards are known. */
+  private readonly cardReadings = new Map<string, Promise<void> | undefined>();
 
   constructor(
     private readonly store: SessionPersistenceService,
     private readonly sessions: SessionRegistry,
+    private readonly listCards: (workspaceId: string) => Promise<ActionCard[]>,
   ) {}
 
   indexAllHeaders(sessions: Iterable<SearchedSession>): void {
-    const headers = [...sessions].filter(isFindable).map(headerOf);
+    const headers = [...sessions].filter(isFindable).map((session) => this.headerOf(session));
     for (const header of headers) this.index.upsert(header);
     this.read.clear();
+    this.cardReadings.clear();
     searchLog.info(`Search index: indexed ${headers.length} session headers`);
   }
 
   updateForSession(session: SearchedSession): void {
     if (isFindable(session)) this.changed.set(session.id, session);
     else this.removeSession(session.id);
+  }
+
+  updateForCard(card: ActionCard): void {
+    const session = this.sessions.get(card.sessionId ?? '');
+    if (!session) return;
+    const cards = this.cards.get(session) ?? new Map<ActionCard['id'], KnownCard>();
+    const known = cards.get(card.id);
+    // It may have changed while all were being listed.
+    if (known && known.changedAt > card.latestEventCreatedAt) return;
+    this.cards.set(
+      session,
+      cards.set(card.id, { text: actionCardText(card), changedAt: card.latestEventCreatedAt }),
+    );
+    this.updateForSession(session);
   }
 
   removeSession(sessionId: string): void {
@@ -69,8 +93,12 @@ export class SessionSearchService {
       this.reading ??= this.readSomeTexts().finally(() => {
         this.reading = undefined;
       });
-    if (goesOn) await this.reading;
-    const isWhole = !this.reading && this.listUnread().length === 0;
+    // Where the backend cannot be reached, only another query asks it again.
+    if (!goesOn && !this.cardReadings.has(workspaceId))
+      this.cardReadings.set(workspaceId, this.readCards(workspaceId));
+    const listReadings = () => [this.reading, this.cardReadings.get(workspaceId)].filter(Boolean);
+    if (goesOn && listReadings().length > 0) await Promise.race(listReadings());
+    const isWhole = listReadings().length === 0 && this.listUnread().length === 0;
     const results = this.searchIndex(query, workspaceId);
     if (!isWhole) return { results, isWhole };
     const words = this.index.readWords();
@@ -92,11 +120,17 @@ export class SessionSearchService {
     });
   }
 
+  private headerOf(session: SearchedSession) {
+    const { id, name = '', preview = '', label = '' } = session;
+    const cards = [...(this.cards.get(session)?.values() ?? [])].map(({ text }) => text).join('\n');
+    return { id, title: name, preview, labels: label, cards };
+  }
+
   private takeChanges(): void {
     for (const session of this.changed.values()) {
       if (session.messagesLoaded) this.read.add(session.id);
       this.index.upsert({
-        ...headerOf(session),
+        ...this.headerOf(session),
         ...(session.messagesLoaded && { content: conversationText(session.entries) }),
       });
     }
@@ -105,6 +139,18 @@ export class SessionSearchService {
 
   private listUnread(): SessionInstance[] {
     return this.sessions.list().filter((session) => isFindable(session) && !this.read.has(session.id));
+  }
+
+  /** Never rejects. */
+  private async readCards(workspaceId: string): Promise<void> {
+    try {
+      for (const card of await this.listCards(workspaceId)) this.updateForCard(card);
+      this.takeChanges();
+      this.cardReadings.set(workspaceId, undefined);
+    } catch (error) {
+      this.cardReadings.delete(workspaceId);
+      searchLog.warn(`Search index: failed to read the cards of workspace ${workspaceId}`, error);
+    }
   }
 
   /** Begins with the latest. Never rejects. */
@@ -123,7 +169,7 @@ export class SessionSearchService {
       // It may have been hidden or deleted meanwhile, or opened.
       if (!isFindable(session) || !this.sessions.has(session.id)) return;
       const { entries } = session.messagesLoaded ? session : stored;
-      this.index.upsert({ ...headerOf(session), content: conversationText(entries) });
+      this.index.upsert({ ...this.headerOf(session), content: conversationText(entries) });
     } catch (error) {
       searchLog.warn(`Search index: failed to index the content of session ${session.id}`, error);
     }
