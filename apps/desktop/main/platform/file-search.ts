@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileSearchResult } from '@ostral/contract/local-files';
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { ipcLog } from '@ostral/shared/logging/logger';
 
 const MAX_RESULTS = 50;
@@ -25,13 +25,13 @@ async function listFolder(basePath: string, folder: string): Promise<FileSearchR
 /** The shallowest entries whose path contains the query: folders first, then shorter names first. */
 export async function searchFiles(basePath: string, query: string): Promise<FileSearchResult[]> {
   ipcLog.info('[FS_SEARCH] called:', basePath, query);
-  const wanted = searchKey(query);
+  const wanted = namePattern(query);
   let results: FileSearchResult[] = [];
   let level = [''];
   while (level.length > 0 && results.length < MAX_RESULTS) {
     const entries = (await Promise.all(level.map((folder) => listFolder(basePath, folder)))).flat();
     results = results
-      .concat(entries.filter(({ relativePath }) => searchKey(relativePath).includes(wanted)))
+      .concat(entries.filter(({ relativePath }) => wanted.test(relativePath)))
       .slice(0, MAX_RESULTS);
     level = entries.filter(({ type }) => type === 'directory').map(({ relativePath }) => relativePath);
   }

@@ -1,7 +1,7 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { formatShortSchedule, isExactScheduleForm } from '@ostral/core/automations/schedule-form';
 import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { useState } from 'react';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
@@ -65,9 +65,9 @@ interface AutomationListPaneProps {
 
 export function AutomationListPane({ automations, selectedId }: AutomationListPaneProps) {
   const [searchQuery, setSearchQuery] = useState('');
-  const query = searchKey(searchQuery.trim());
+  const query = namePattern(searchQuery.trim());
   const matches = automations?.filter(({ name, description, prompt }) =>
-    [name, description, prompt].some((text) => text && searchKey(text).includes(query)),
+    [name, description, prompt].some((text) => text && query.test(text)),
   );
 
   return (

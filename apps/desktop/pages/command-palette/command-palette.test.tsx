@@ -69,6 +69,7 @@ test.each([
   ['link next', []],
   ['b\u00fcro', ['Bu\u0308ro']],
   ['munoz المستأجر', ['Mu\u00f1oz المُستأجِر']],
+  ['strasse 5', ['straße 5']],
   ['-4\'711 "due"', ['−4’711\u202f“due”']],
 ])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
@@ -85,6 +86,9 @@ test.each([
       <p>next</p>
       <p>{'Bu\u0308ro'}</p>
       <p>{'Mu\u00f1oz المُستأجِر'}</p>
+      <p>
+        Linden<b>stra</b>ße 5
+      </p>
       <p>{'−4’711\u202f“due”'}</p>
     </>,
   );

@@ -1,12 +1,14 @@
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 
 /** How well a row's text matches the query, from 0 (not at all) to 1. Every word of the query has to occur in it. */
-function scoreText(text: string, query: string): number {
-  const haystack = searchKey(text);
-  const needle = searchKey(query.trim());
-  if (haystack.startsWith(needle)) return 1;
-  if (haystack.includes(` ${needle}`)) return 0.8;
-  return needle.split(/\s+/).every((word) => haystack.includes(word)) ? 0.5 : 0;
+function createScorer(query: string): (text: string) => number {
+  const [atStart, atWord] = [namePattern(query, '^'), namePattern(query, ' ')];
+  const words = query.split(/\s+/).map((word) => namePattern(word));
+  return (text) => {
+    if (atStart.test(text)) return 1;
+    if (atWord.test(text)) return 0.8;
+    return words.every((word) => word.test(text)) ? 0.5 : 0;
+  };
 }
 
 /** The items that match, best first and otherwise in their order. Ids are not searched: they would match noise. */
@@ -14,8 +16,9 @@ export function filterPaletteItems<Item extends { label: string; keywords?: stri
   items: Item[],
   query: string,
 ): Item[] {
+  const scoreText = createScorer(query.trim());
   return items
-    .map((item) => ({ item, score: scoreText([item.label, ...(item.keywords ?? [])].join(' '), query) }))
+    .map((item) => ({ item, score: scoreText([item.label, ...(item.keywords ?? [])].join(' ')) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
     .map(({ item }) => item);

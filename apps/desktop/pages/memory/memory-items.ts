@@ -1,4 +1,4 @@
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
 
 /** What a list needs of a memory. `id` is the filename of a personal one, and the slug of a team's. */
@@ -19,9 +19,9 @@ export function orderMemoryItems<Item extends MemoryItem>(
 }
 
 export function filterMemoryItems<Item extends MemoryItem>(items: readonly Item[], query: string): Item[] {
-  const wanted = searchKey(query);
+  const wanted = namePattern(query);
   return items.filter(({ name, description }) =>
-    [name, description].some((text) => text && searchKey(text).includes(wanted)),
+    [name, description].some((text) => text && wanted.test(text)),
   );
 }
 

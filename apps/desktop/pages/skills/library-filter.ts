@@ -1,5 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { PERSONAS, type Persona } from '@ostral/core/transcript/personas';
 
 export const SOURCE_FILTERS = [
@@ -51,9 +51,9 @@ export function filterSkills(
   selection: LibrarySelection,
   search: string,
 ): LoadedSkill[] {
-  const wanted = searchKey(search.trim());
+  const wanted = namePattern(search.trim());
   return skillsOf(skills, selection).filter(({ metadata: { name, description } }) =>
-    [name, description].some((text) => searchKey(text).includes(wanted)),
+    [name, description].some((text) => wanted.test(text)),
   );
 }
 

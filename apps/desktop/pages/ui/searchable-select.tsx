@@ -1,3 +1,4 @@
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { Check, ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Button } from './button';
@@ -47,9 +48,9 @@ export function SearchableSelect<Value extends string>({
   const [open, setOpen] = useState(false);
   const [search, setSearch] = useState('');
   const listRef = useRef<HTMLDivElement>(null);
-  const query = search.trim().toLowerCase();
+  const query = namePattern(search.trim());
   const shown = options.filter((option) =>
-    [option.label, option.value, option.description].some((text) => text?.toLowerCase().includes(query)),
+    [option.label, option.value, option.description].some((text) => text && query.test(text)),
   );
 
   function changeOpen(next: boolean) {

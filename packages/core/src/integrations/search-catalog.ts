@@ -1,4 +1,5 @@
 import MiniSearch from 'minisearch';
+import { namePattern } from '../text/typed-pattern';
 
 export interface CatalogItem {
   id: string;
@@ -50,9 +51,10 @@ export function searchCatalog<Item extends CatalogItem>(
   const scores = scoreByTerms(documents, query, limit);
 
   // The index knows only the starts of words, and "mail" should find "Gmail".
+  const part = namePattern(query);
   for (const document of query.length >= MIN_SUBSTRING_LENGTH ? documents : []) {
     if (scores.size >= limit) break;
-    const field = FIELDS.find((name) => document[name].toLowerCase().includes(query));
+    const field = FIELDS.find((name) => part.test(document[name]));
     if (field && !scores.has(document.id)) scores.set(document.id, BOOSTS[field] / 2);
   }
   return [...scores].sort(([, a], [, b]) => b - a).flatMap(([id]) => itemsById.get(id) ?? []);

@@ -1,25 +1,61 @@
 import { escapePattern } from './escape-pattern';
 
-/** Each row has one key on a keyboard, its first sign: who looks for "4’711" or "−45" types "4'711" and "-45". */
-export const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐'];
+/** Each row has one key on a plain keyboard, its first sign: who looks for "4’711", "−45" or "Işık" types "4'711", "-45" or "isik". */
+const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐', 'iıİ'];
+
+/** Each row writes one letter: who looks for "Preuß" or "Müller" may have to type "Preuss" and "Mueller". */
+const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th þ', 'ue ü'].map((row) =>
+  row.split(' '),
+);
+const PIECE = new RegExp(`${SPELLINGS.map(([keys]) => keys).join('|')}|.`, 'gsu');
 
 /** What stands on a letter: accents, the vowel points of Hebrew and Arabic, and the line that makes an Arabic word longer. */
-export const MARK =
-  '[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0640\u064b-\u065f\u0670]';
+const MARK = '[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0640\u064b-\u065f\u0670]';
+const MARKS = new RegExp(MARK, 'g');
 
 /** Those that are one character with their mark, by the bare letter: "é" and "ê" are found under "e". */
-const MARKED = new Map<string, string>();
+const MARKED = new Map(Object.entries({ d: 'đð', h: 'ħ', l: 'ł', n: 'ŋ', o: 'ø', t: 'ŧ' }));
 for (let code = 0xc0; code < 0x2000; code++) {
   const sign = String.fromCharCode(code);
-  const [letter = '', mark] = sign.normalize('NFD');
+  const [letter = '', mark] = sign.normalize('NFD').toLowerCase();
   if (mark) MARKED.set(letter, (MARKED.get(letter) ?? '') + sign);
 }
+const BARE = new Map([...MARKED].flatMap(([letter, signs]) => Array.from(signs, (sign) => [sign, letter])));
 
-/** For a text that somebody types to find it, within a regular expression. Its letters are found with marks, too. */
-export function typedPattern(text: string): string {
-  return Array.from(text, (sign) => {
-    const marked = MARKED.get(sign);
-    const signs = ONE_KEY.find((row) => row.includes(sign)) ?? (marked && sign + marked);
-    return `${signs ? `[${signs}]` : escapePattern(sign)}${MARK}*`;
-  }).join('');
+/** The small letter of "İ" has two characters. */
+const toLetters = (text: string) => text.normalize('NFC').toLowerCase().replaceAll('i\u0307', 'i');
+
+function letterPattern(letter: string): string {
+  const signs = (ONE_KEY.find((row) => row.includes(letter)) ?? letter) + (MARKED.get(letter) ?? '');
+  // The name of a file from a Mac may have "é" as two characters.
+  const apart = letter.normalize('NFD');
+  if (signs !== letter) return `[${signs}]${MARK}*`;
+  return `${apart === letter ? escapePattern(letter) : `(?:${letter}|${apart})`}${MARK}*`;
+}
+
+/**
+ * For a text that somebody types to find it, within a regular expression that ignores case. Its letters are found with
+ * marks, too. What may stand `between` two letters is a pattern itself.
+ */
+export function typedPattern(text: string, between = ''): string {
+  const pieces = toLetters(text).match(PIECE) ?? [];
+  return pieces
+    .map((piece, index) => {
+      // "Preus" is on its way to "Preuss".
+      const isLast = index === pieces.length - 1;
+      const rows = SPELLINGS.filter((row) => row.includes(piece) || (isLast && row[0]?.startsWith(piece)));
+      const spellings = [...new Set([piece, ...rows.flat()])].map((letters) =>
+        Array.from(letters, letterPattern).join(between),
+      );
+      return spellings.length > 1 ? `(?:${spellings.join('|')})` : spellings[0];
+    })
+    .join(between);
+}
+
+/** Finds a name also by letters with marks that it lacks. It can be looked for after a `start` only. */
+export function namePattern(text: string, start = ''): RegExp {
+  const bare = Array.from(toLetters(text), (sign) => BARE.get(sign) ?? sign)
+    .join('')
+    .replace(MARKS, '');
+  return new RegExp(`${start}(?:${typedPattern(text)}|${typedPattern(bare)})`, 'i');
 }

@@ -1,6 +1,6 @@
-import { searchKey } from '@ostral/core/text/search-key';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import { truncate } from '@ostral/core/text/truncate';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { decodeAttributedBody } from './attributed-body';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb, queryRows, sqlQuote } from './chat-db';
 import { anyServiceVariant, type IMessageTarget, isSameHandleSql } from './targets';
@@ -99,13 +99,14 @@ export async function searchChatMessages(
   { hoursBack = 0, limit = DEFAULT_RESULT_LIMIT }: { hoursBack?: number; limit?: number } = {},
   query: ChatDbQuery = queryChatDb,
 ): Promise<{ matches: ChatSearchMatch[]; reason: ChatReadReason }> {
-  const needle = searchKey(term.trim());
-  if (!needle) return { matches: [], reason: 'no_match' };
+  const wanted = term.trim();
+  if (!wanted) return { matches: [], reason: 'no_match' };
   const cutOff = `(strftime('%s', 'now') - ${Math.floor(hoursBack)} * 3600 - ${APPLE_EPOCH_OFFSET_SEC}) * ${NANOSECONDS}`;
   const found = await fetchNewest(query, hoursBack > 0 ? `m.date > ${cutOff}` : '1', SEARCH_FETCH_LIMIT);
   if (!found.ok) return { matches: [], reason: found.reason };
+  const pattern = namePattern(wanted);
   const matches = found.rows
-    .filter(({ body }) => searchKey(body).includes(needle))
+    .filter(({ body }) => pattern.test(body))
     .slice(0, limit)
     .map(({ timestamp, chatName, fromSelf, handle, body }) => ({
       timestamp,

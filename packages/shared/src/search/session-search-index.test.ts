@@ -82,12 +82,15 @@ const said = (content: string): UserEntry => ({
   message: { role: 'user', content },
 });
 
-test.each(['B\u00fcro', 'Bu\u0308ro', 'buro'])('%j is found however its umlaut is written', (word) => {
-  const { index, found } = createIndex();
-  for (const each of ['B\u00fcro', 'Bu\u0308ro'])
-    index.upsert({ ...blank, id: each, content: conversationText([said(`${each}.pdf`)]) });
-  expect(found(word, ['B\u00fcro', 'Bu\u0308ro'])).toHaveLength(2);
-});
+test.each(['B\u00fcro', 'Bu\u0308ro', 'buro', 'buero'])(
+  '%j is found however its umlaut is written',
+  (word) => {
+    const { index, found } = createIndex();
+    for (const each of ['B\u00fcro', 'Bu\u0308ro'])
+      index.upsert({ ...blank, id: each, content: conversationText([said(`${each}.pdf`)]) });
+    expect(found(word, ['B\u00fcro', 'Bu\u0308ro'])).toHaveLength(2);
+  },
+);
 
 test('conversation text has all that is shown, an extract its newest 5000 characters', () => {
   const context = { ...said('context'), isSynthetic: true, shouldQuery: false };

@@ -6,12 +6,12 @@ const SNIPPET_RADIUS = 50;
 /** The text around the earliest of the `terms`, in any case, on one line. */
 export function extractSnippet(text: string, terms: Iterable<string>): string | undefined {
   const [first] = [...terms]
-    .map((term) => ({ term, at: text.search(new RegExp(typedPattern(term), 'i')) }))
-    .filter(({ at }) => at >= 0)
-    .sort((a, b) => a.at - b.at);
+    .map((term) => new RegExp(typedPattern(term), 'i').exec(text))
+    .filter((match) => match !== null)
+    .sort((a, b) => a.index - b.index);
   if (!text || !first) return undefined;
-  const start = Math.max(0, first.at - SNIPPET_RADIUS);
-  const end = first.at + first.term.length + SNIPPET_RADIUS;
+  const start = Math.max(0, first.index - SNIPPET_RADIUS);
+  const end = first.index + first[0].length + SNIPPET_RADIUS;
   const excerpt = stripMarkdown(text.slice(start, end));
   return `${start > 0 ? '...' : ''}${excerpt}${end < text.length ? '...' : ''}`;
 }

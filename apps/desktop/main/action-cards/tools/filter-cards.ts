@@ -1,6 +1,6 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { isRecord } from '@ostral/core/json/is-record';
-import { searchKey } from '@ostral/core/text/search-key';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -25,7 +25,7 @@ function destinationNames(destination: unknown): unknown[] {
 
 /** A card is found by everyone whom it reaches, also by a copy or an invitation, and as "Bo Berg" or "Berg, Bo". */
 function matchesRecipient({ params, presentation }: ActionCard, recipient: string): boolean {
-  const words = searchKey(recipient).split(/[\s,]+/);
+  const words = recipient.split(/[\s,]+/).map((word) => namePattern(word));
   return [
     presentation.targetLabel,
     ...destinationNames(params.destination),
@@ -36,7 +36,7 @@ function matchesRecipient({ params, presentation }: ActionCard, recipient: strin
     params.bcc,
     ...entries(params.attendees),
     ...entries(params.recipients),
-  ].some((name) => typeof name === 'string' && words.every((word) => searchKey(name).includes(word)));
+  ].some((name) => typeof name === 'string' && words.every((word) => word.test(name)));
 }
 
 /** Keeps the backend's order, except that a limit takes the newest. */

@@ -53,9 +53,8 @@ function readPassages(): Passage[] {
 /** Every place in the page that holds the query, taken literally and in any case. A match never spans two blocks. */
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
-  // The name of a file from a Mac may have "é" as two characters.
-  const forms = ['NFC', 'NFD'].map((form) => typedPattern(query.normalize(form)).replace(/\s+/g, '\\s+'));
-  const pattern = new RegExp(forms.join('|'), 'gi');
+  const words = query.split(/\s+/).map((word) => typedPattern(word));
+  const pattern = new RegExp(words.join('\\s+'), 'gi');
   const ranges: StaticRangeInit[] = [];
   for (const { text, nodes, ends } of readPassages()) {
     // Goes on from the last match: a long block of code has thousands of nodes, and of matches.

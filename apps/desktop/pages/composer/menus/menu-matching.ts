@@ -1,5 +1,6 @@
 import type { AppMentionItem } from '@ostral/core/mentions/app-mention-items';
 import { normalizeMentionText } from '@ostral/core/mentions/mention-text';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 
 export interface InlineTriggerState {
   kind: 'app' | 'label' | 'workflow';
@@ -24,11 +25,10 @@ export function findInlineTrigger(text: string, caret: number): InlineTriggerSta
   return undefined;
 }
 
-function scoreMenuMatch(text: string, filter: string): number {
-  const lowered = text.toLowerCase();
-  if (lowered.startsWith(filter)) return 3;
-  if ([' ', '-', '_'].some((separator) => lowered.includes(separator + filter))) return 2;
-  return lowered.includes(filter) ? 1 : 0;
+/** A match at the start of a text counts most, then one at the start of a word. */
+function createScorer(filter: string): (text: string) => number {
+  const places = ['', '[ _-]', '^'].map((start) => namePattern(filter, start));
+  return (text) => places.findLastIndex((place) => place.test(text)) + 1;
 }
 
 function rank<Item>(
@@ -52,11 +52,11 @@ export function filterAppMentionItems(
   const asTyped = filter.trim().toLowerCase();
   const filters = /[^\p{ASCII}]/u.test(asTyped) ? [asTyped] : [spaced, spaced.replaceAll(' ', '')];
   if (!filters[0]) return items;
+  const scorers = filters.map(createScorer);
   return rank(
     items,
     ({ label }) => label,
-    ({ searchParts }) =>
-      Math.max(...searchParts.flatMap((part) => filters.map((wanted) => scoreMenuMatch(part, wanted)))),
+    ({ searchParts }) => Math.max(...searchParts.flatMap((part) => scorers.map((scoreOf) => scoreOf(part)))),
   );
 }
 
@@ -67,11 +67,8 @@ export function filterNamedItems<Item>(
   filter: string,
   aliasOf = nameOf,
 ): readonly Item[] {
-  const wanted = filter.trim().toLowerCase();
+  const wanted = filter.trim();
   if (!wanted) return items;
-  return rank(
-    items,
-    nameOf,
-    (item) => scoreMenuMatch(nameOf(item), wanted) || scoreMenuMatch(aliasOf(item), wanted) / 10,
-  );
+  const scoreOf = createScorer(wanted);
+  return rank(items, nameOf, (item) => scoreOf(nameOf(item)) || scoreOf(aliasOf(item)) / 10);
 }

@@ -1,4 +1,5 @@
 import type { LocalMcpStarterCandidate } from '@ostral/core/local-mcp/candidates';
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { createKeyedCache } from '../../stores/data/keyed-cache';
@@ -62,9 +63,9 @@ export function StarterPicker(props: StarterPickerProps) {
     return <ErrorState title="Could not load the starters" description={error.message} onRetry={refetch} />;
   if (!starters) return <Spinner className="m-auto text-lg text-muted-foreground" />;
 
-  const words = query.toLowerCase().split(/\s+/);
+  const words = query.split(/\s+/).map((word) => namePattern(word));
   const matches = starters.filter(({ displayName, description }) =>
-    words.every((word) => `${displayName} ${description}`.toLowerCase().includes(word)),
+    words.every((word) => word.test(`${displayName} ${description}`)),
   );
   return (
     <>

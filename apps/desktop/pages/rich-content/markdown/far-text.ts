@@ -56,17 +56,15 @@ const MARKS = String.raw`[\\*_~$^{}\x60[\]]|\]\([^)\n]{0,500}\)|\]\[[^\]\n]{0,99
 
 /** Finds the words in a text as it was written. */
 function writtenPattern(words: string): RegExp {
-  const written = words.split(/\s+/).map((word) => [...word].map(typedPattern).join(`(?:${MARKS}){0,9}`));
+  const written = words.split(/\s+/).map((word) => typedPattern(word, `(?:${MARKS}){0,9}`));
   return new RegExp(written.join(`(?:[\\s>]|${MARKS}){1,20}`), 'i');
 }
 
 /** Draws every text that holds the words, a few in each frame. */
 export function drawTextsWith(words: string, onDone: () => void): () => void {
-  const pattern = writtenPattern(words.normalize('NFC'));
+  const pattern = writtenPattern(words);
   // The parser makes a character of a name like "&amp;".
-  const wanted = [...waiting].filter(
-    ([, { text }]) => text.includes('&') || pattern.test(text.normalize('NFC')),
-  );
+  const wanted = [...waiting].filter(([, { text }]) => text.includes('&') || pattern.test(text));
   let frame = 0;
   function drawSome(): void {
     for (let length = 0; length < DRAWN_PER_FRAME && wanted.length > 0; ) {

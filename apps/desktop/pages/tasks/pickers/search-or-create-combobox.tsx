@@ -1,3 +1,4 @@
+import { namePattern } from '@ostral/core/text/typed-pattern';
 import { Check, Plus } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cn } from '../../ui/cn';
@@ -47,9 +48,9 @@ export function SearchOrCreateCombobox<Item extends NamedItem>({
   const [isCreating, setCreating] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const name = text.trim();
-  const query = name.toLowerCase();
-  const listed = items.filter((item) => item.name.toLowerCase().includes(query));
-  const exact = name ? items.find((item) => item.name.toLowerCase() === query) : undefined;
+  const query = namePattern(name);
+  const listed = items.filter((item) => query.test(item.name));
+  const exact = name ? items.find((item) => item.name.toLowerCase() === name.toLowerCase()) : undefined;
 
   useEffect(() => {
     const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS);
