@@ -3,6 +3,7 @@ import { Editor } from '@tiptap/core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
+import { offerSameRow } from './markdown-table';
 
 function load(content: string, autoLink = false): Editor {
   const editor = new Editor({
@@ -227,6 +228,43 @@ test('Enter adds a row to a table, and in an empty last one leaves it', () => {
   press('Enter');
   type(editor, 'Terms');
   expect(saved()).toBe(`${table}\n| Miete | إيجار! |\n\nTerms\n\nEnd`);
+});
+
+test('Tab adds a row to a table, which is saved once it holds words, and goes when it is left empty', () => {
+  const text = '|Name|Phone|\n|:--|--:|\n|Preuß|030|\n\nEnd';
+  const editor = load(text);
+  const onUpdate = vi.fn();
+  editor.on('update', onUpdate);
+  const exporter = new MarkdownExporter(text);
+  function press(key: string, shiftKey = false) {
+    const event = new KeyboardEvent('keydown', { key, shiftKey });
+    const isTaken = editor.view.someProp('handleKeyDown', (take) => take(editor.view, event));
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keyup', { key }));
+    return isTaken;
+  }
+  const countRows = () => editor.view.dom.querySelectorAll('tr').length;
+
+  editor.commands.setTextSelection(5);
+  for (let tabs = 0; tabs < 5; tabs++) expect(press('Tab')).toBe(true);
+  expect(countRows()).toBe(3);
+  // The user goes on to what follows the text.
+  expect(press('Tab')).toBeFalsy();
+  press('Tab', true);
+  press('Tab', true);
+  expect(countRows()).toBe(2);
+  expect(onUpdate).not.toHaveBeenCalled();
+  expect(exporter.export(editor)).toBe(text);
+
+  press('Tab');
+  const changed = load(`New\n\n${text}`);
+  offerSameRow(editor.state, changed);
+  type(changed, 'Weiss');
+  expect(exporter.export(changed)).toContain('| Preuß | 030 |\n| Weiss |  |\n\nEnd');
+
+  press('Tab');
+  type(editor, '040');
+  press('Tab');
+  expect(exporter.export(editor)).toContain('| Preuß | 030 |\n|  | 040 |\n\nEnd');
 });
 
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {

@@ -7,7 +7,7 @@ import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
-import { HideableRow, MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
+import { MarkdownRow, MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
 import { PastedLines } from './pasted-lines';
 import { RaisedFigures } from './raised-figures';
 import { StarterKitWithTightMarks } from './tight-marks';
@@ -144,7 +144,7 @@ export function createEditorExtensions({
     Tasks,
     Task.configure({ nested: true }),
     MarkdownTable,
-    HideableRow,
+    MarkdownRow,
     OneLineHeader,
     OneLineCell,
     ImageSource,

@@ -12,7 +12,10 @@ function wordsInPlace(doc: Node): string {
 }
 
 /** Where the caret goes once the document has been written anew. */
-export function findSamePlace({ doc, selection: { head } }: EditorState, after: Node): Selection {
+export function findSamePlace(
+  { doc, selection: { head } }: Pick<EditorState, 'doc' | 'selection'>,
+  after: Node,
+): Selection {
   const place = matchPlaces(wordsInPlace(doc), wordsInPlace(after))(head);
   return Selection.near(after.resolve(place), -1);
 }

@@ -9,6 +9,7 @@ import { createEditorExtensions } from './editor-extensions';
 import { findSamePlace } from './find-same-place';
 import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
+import { offerSameRow } from './markdown-table';
 import { showsAllWords } from './shows-all-words';
 
 /** What an editor held that was replaced while the user was in it. */
@@ -84,6 +85,7 @@ export function MarkdownEditorView({
         place.insertText(' ').setMeta('preventUpdate', true);
       view.dispatch(place.scrollIntoView());
       (plain.current ?? view).focus();
+      offerSameRow(left.current, editor);
     }
     left.current = undefined;
     return () => {

@@ -9,9 +9,10 @@ import {
 } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
-import { Plugin, Selection } from '@tiptap/pm/state';
+import { type EditorState, Plugin, Selection } from '@tiptap/pm/state';
 import { isInTable, TableMap } from '@tiptap/pm/tables';
-import type { EditorView } from '@tiptap/pm/view';
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
+import { findSamePlace } from './find-same-place';
 
 const TABLE =
   /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
@@ -50,13 +51,14 @@ function exportTable(
   { content: rows = [] }: JSONContent,
   { renderChildren }: MarkdownRendererHelpers,
 ): string {
-  const [header = [], ...body] = rows.map(({ content: cells = [] }) =>
-    cells.map((cell) =>
+  const [header = [], ...body] = rows.flatMap(({ attrs, content: cells = [] }) => {
+    const texts = cells.map((cell) =>
       renderChildren(cell.content ?? [])
         .trim()
         .replaceAll('|', '\\|'),
-    ),
-  );
+    );
+    return attrs?.isOffered && !texts.some(Boolean) ? [] : [texts];
+  });
   return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
 
@@ -102,9 +104,13 @@ class EditableTableView extends TableView {
 
 const isHidden = ({ style }: HTMLElement) => style.display === 'none';
 
-/** A spreadsheet also copies what it hides, and a merged cell can reach over that. */
-export const HideableRow = TableRow.extend({
-  addAttributes: () => ({ isHidden: { default: false, rendered: false, parseHTML: isHidden } }),
+export const MarkdownRow = TableRow.extend({
+  addAttributes: () => ({
+    /** A spreadsheet also copies what it hides, and a merged cell can reach over that. */
+    isHidden: { default: false, rendered: false, parseHTML: isHidden },
+    /** Tab has added it. It belongs to the text once it holds words: who passes through a table changes nothing. */
+    isOffered: { default: false, rendered: false, parseHTML: () => false },
+  }),
 });
 
 /** HTML has no wider columns. */
@@ -163,12 +169,61 @@ function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
 
 const findRow = findParentNode(({ type }) => type.name === 'tableRow');
 
+const isEmptyRow = (row: Node) => row.children.every((cell) => !cell.firstChild?.childCount);
+
 /** Below the caret's, with the caret in the first cell. */
-function addRow(editor: Editor): boolean {
-  const row = findRow(editor.state.selection);
+function addRow({ state, view }: Editor, isOffered = false): boolean {
+  const row = findRow(state.selection);
   if (!row) return false;
-  const firstCell = row.pos + row.node.nodeSize + 3;
-  return editor.chain().addRowAfter().setTextSelection(firstCell).scrollIntoView().run();
+  const { schema, tr } = state;
+  const cells = row.node.children.map(() => schema.node('tableCell', null, schema.node('paragraph')));
+  const end = row.pos + row.node.nodeSize;
+  tr.insert(end, schema.node('tableRow', { isOffered }, cells)).setMeta('preventUpdate', isOffered);
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end + 1))).scrollIntoView());
+  return true;
+}
+
+/** In the last cell of a table. From an empty row, the user goes on to what follows the text. */
+function offerRow(editor: Editor): boolean {
+  const row = findRow(editor.state.selection);
+  return !!row && !isEmptyRow(row.node) && addRow(editor, true);
+}
+
+/** To an editor whose text was read anew while the caret was in such a row. */
+export function offerSameRow(left: EditorState, editor: Editor): void {
+  const row = findRow(left.selection);
+  if (!row?.node.attrs.isOffered || !isEmptyRow(row.node)) return;
+  const above = left.tr.setSelection(Selection.near(left.doc.resolve(row.pos), -1));
+  const { state, view } = editor;
+  view.dispatch(state.tr.setSelection(findSamePlace(above, state.doc)));
+  offerRow(editor);
+}
+
+/** The offered rows that are still empty, each with its position. */
+function findOffered(doc: Node): { row: Node; start: number }[] {
+  const offered: { row: Node; start: number }[] = [];
+  doc.descendants((row, start) => {
+    if (row.attrs.isOffered && isEmptyRow(row)) offered.push({ row, start });
+    return !row.isTextblock;
+  });
+  return offered;
+}
+
+/** Where the user leaves the text, such a row is only hidden: it keeps the caret, and the next words, for their return. */
+const markOffered = ({ doc }: EditorState) =>
+  DecorationSet.create(
+    doc,
+    findOffered(doc).map(({ row, start }) =>
+      Decoration.node(start, start + row.nodeSize, { class: 'offered-row' }),
+    ),
+  );
+
+/** Once the caret has left them for another place in the text. */
+function withdrawRows(view: EditorView): void {
+  const { tr, doc, selection } = view.state;
+  for (const { row, start } of findOffered(doc).reverse())
+    if (findRow(selection)?.node !== row) tr.delete(start, start + row.nodeSize);
+  if (tr.docChanged) view.dispatch(tr.setMeta('preventUpdate', true).setMeta('addToHistory', false));
 }
 
 /** If it has the caret, and is not the head. The caret goes to the row above or, from the last row, below the table. */
@@ -177,7 +232,7 @@ function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): bool
   const row = findRow(state.selection);
   // Cells that have just been emptied are still selected.
   const { content } = state.selection.content();
-  if (!row || row.node.textContent || content.textBetween(0, content.size)) return false;
+  if (!row || !isEmptyRow(row.node) || content.textBetween(0, content.size)) return false;
   const index = $from.index(row.depth - 1);
   const isLast = index === $from.node(row.depth - 1).childCount - 1;
   if (index === 0 || (caret === 'below' && !isLast)) return false;
@@ -200,14 +255,23 @@ export const MarkdownTable = Table.extend({
     view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
   },
   addProseMirrorPlugins() {
-    return [...(this.parent?.() ?? []), new Plugin({ props: { transformPasted: fitIntoPlace } })];
+    return [
+      ...(this.parent?.() ?? []),
+      new Plugin({
+        props: {
+          transformPasted: fitIntoPlace,
+          decorations: markOffered,
+          // What stands below moves up, which it must not do under a mouse button that is down.
+          handleDOMEvents: { keyup: withdrawRows, click: withdrawRows },
+        },
+      }),
+    ];
   },
   addKeyboardShortcuts() {
     const keys = this.parent?.();
     return {
       ...keys,
-      // In the last cell the library would add a row, so that passing through a table changed it.
-      Tab: ({ editor }) => editor.commands.goToNextCell(),
+      Tab: ({ editor }) => editor.commands.goToNextCell() || offerRow(editor),
       // Rows come and go as the items of a list do. A cell is one line of Markdown.
       Enter: endRow,
       'Shift-Enter': endRow,
