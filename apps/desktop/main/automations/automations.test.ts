@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
@@ -253,6 +253,28 @@ test('of the runs beyond the retention those stay that the user has used or that
   expect(left.flatMap((session) => (session.hidden ? [] : session.id)).sort()).toEqual(
     [answered, named].sort(),
   );
+});
+
+test('what the user wrote into the document of an automation can be had back once the run is cleared away that replaced it', async () => {
+  const { app, janitor, service, workspaceId, root } = await setUp();
+  const workingDirectory = tempDir();
+  const status = join(workingDirectory, 'Status.docx');
+  writeFileSync(status, 'Ms Ito rang');
+  const daily = { ...HOURLY, enabled: false, sessionRetentionCount: 1, workingDirectory };
+  const { id } = service.create(workspaceId, daily);
+  for (const day of [1, 2, 3]) {
+    app.model.script(toolUse('Bash', { command: `echo Day ${day} > Status.docx` }), 'Done.');
+    await service.run(workspaceId, id);
+    await app.settled(day);
+    await fileClockPasses();
+  }
+  await janitor.kick();
+  expect(app.manager.getSessions()).toHaveLength(1);
+  const versions = join(root, 'former-versions');
+  const copies = readdirSync(versions, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('Status.docx'),
+  );
+  expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('Ms Ito rang');
 });
 
 test('what a run had written when it was cut short does not pass for a change of the user', async () => {

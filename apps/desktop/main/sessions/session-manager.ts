@@ -20,7 +20,7 @@ import { syncManagedIntegrationMutation } from './connections/integration-change
 import { createSessionContext } from './create-session-context';
 import { closeWorkspace } from './lifecycle/close-workspace';
 import { createSession } from './lifecycle/create-session';
-import { deleteSession, deleteSessionAndCards } from './lifecycle/delete-session';
+import { deleteSession, deleteSessionWhole } from './lifecycle/delete-session';
 import { forkSessionAtMessage } from './lifecycle/fork-session';
 import { cleanup, initialize } from './lifecycle/initialize';
 import { reloadSessions } from './lifecycle/load-sessions';
@@ -160,8 +160,8 @@ export class SessionManager {
     return deleteSession(this.context, sessionId);
   }
 
-  deleteSessionAndCards(sessionId: string): Promise<void> {
-    return deleteSessionAndCards(this.context, sessionId);
+  deleteSessionWhole(sessionId: string): Promise<void> {
+    return deleteSessionWhole(this.context, sessionId);
   }
 
   setActiveViewingSession(sessionId: string | null, workspaceId?: string): void {

@@ -13,7 +13,6 @@ import { applyMetadataPatch, type SessionMetadataPatch } from './metadata-patch'
 import { sessionPersistenceQueue } from './persistence-queue';
 import { readStoredSessionMetadata, type SessionMetadata } from './session-metadata';
 import {
-  getFormerVersionsPath,
   getOpenedAttachmentsPath,
   getSessionPath,
   LEGACY_SESSION_JSONL_FILENAME,
@@ -143,12 +142,10 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
-    for (const pathOf of [getFormerVersionsPath, getOpenedAttachmentsPath]) {
-      const copies = pathOf(workspaceRootPath, sessionId);
-      await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
-        sessionLog.warn(`Could not delete ${copies}:`, error),
-      );
-    }
+    const copies = getOpenedAttachmentsPath(workspaceRootPath, sessionId);
+    await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+      sessionLog.warn(`Could not delete ${copies}:`, error),
+    );
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);

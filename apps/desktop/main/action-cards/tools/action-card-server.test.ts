@@ -296,7 +296,7 @@ test.each([
   expect(existsSync(record)).toBe(true);
 
   const [chat, run] = chats;
-  await app.manager.deleteSessionAndCards(chat.id);
+  await app.manager.deleteSessionWhole(chat.id);
   // As the janitor deletes a run of the heartbeat.
   await app.manager.deleteSession(run.id);
   const listed = await service.list({ workspaceId });

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { deleteDraftFiles } from '@ostral/shared/config/draft-files';
@@ -6,7 +7,11 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
+import {
+  getFormerVersionsPath,
+  getSessionPath,
+  ostralSidecarPath,
+} from '@ostral/shared/sessions/session-paths';
 import { deleteTranscripts } from '../../session-runtime/local/delete-transcripts';
 import {
   localClaudeSdkRuntimeBindingFromSession,
@@ -18,6 +23,7 @@ import type { SessionInstance } from '../session-instance';
 import { withdrawShare } from '../sharing/share-session';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
+import { dropOldestOfCleared } from '../turn/former-versions';
 
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
@@ -111,12 +117,15 @@ export async function evictSessionInstance(
   context.events.sendUpdate(session, { kind: 'session_deleted' });
 }
 
-export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
+async function removeSession(
+  context: SessionContext,
+  sessionId: string,
+): Promise<SessionInstance | undefined> {
   await withdrawShare(context, sessionId);
   const session = context.sessions.resolve(sessionId);
   if (!session) {
     context.log.warn(`Cannot delete session: ${sessionId} not found`);
-    return;
+    return undefined;
   }
   const eviction = evictSessionInstance(context, session, 'session_deleted');
   context.deletingSessionIds.add(session.id);
@@ -126,14 +135,30 @@ export async function deleteSession(context: SessionContext, sessionId: string):
     workspace_id: session.workspace.id,
   });
   context.log.info(`Deleted session ${session.id}`);
+  return session;
 }
 
 /**
- * For the user, whom the question tells that the drafts go with the chat. What a run of the heartbeat has proposed stays
- * when only the run goes, since later runs look it up.
+ * For the application, which clears away older runs. What the user may want back stays: their documents as they were, and
+ * what a run of the heartbeat has proposed, which later runs look up.
  */
-export async function deleteSessionAndCards(context: SessionContext, sessionId: string): Promise<void> {
-  const session = context.sessions.resolve(sessionId);
-  await deleteSession(context, sessionId);
-  if (session) await context.services.actionCardService?.deleteOfSession(session.workspace.id, session.id);
+export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
+  const session = await removeSession(context, sessionId);
+  // Not awaited: the documents may lie on a disk that does not answer.
+  if (session)
+    dropOldestOfCleared(session).catch((error: unknown) =>
+      context.log.warn('Failed to clear away the oldest copies of documents:', error),
+    );
+}
+
+/** For the user, whom the question tells what goes with the chat. */
+export async function deleteSessionWhole(context: SessionContext, sessionId: string): Promise<void> {
+  const session = await removeSession(context, sessionId);
+  if (!session) return;
+  const { id, workspace } = session;
+  const copies = getFormerVersionsPath(workspace.rootPath, id);
+  await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error: unknown) =>
+    context.log.warn(`Could not delete ${copies}:`, error),
+  );
+  await context.services.actionCardService?.deleteOfSession(workspace.id, id);
 }

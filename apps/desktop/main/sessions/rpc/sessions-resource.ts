@@ -56,7 +56,7 @@ export function createSessionsHandler(deps: SessionsDeps): ResourceHandlers<Sess
     delete: async (params) => {
       const { sessionId } = sessionParams.parse(params);
       return answer('Failed to delete session', 'final', async () => {
-        await sessionManager.deleteSessionAndCards(sessionId);
+        await sessionManager.deleteSessionWhole(sessionId);
         ipcLog.info(`sessions.delete: Deleted session ${sessionId}`);
         broadcastInvalidation('sessions');
       });

@@ -16,9 +16,9 @@ export interface FoundFile {
   isOpen: boolean;
 }
 
-interface Limits {
-  /** Of one chat. */
-  folder: string;
+export interface Limits {
+  /** Of one chat, or of several that are held down together. */
+  folders: string[];
   /** The copies that go last. */
   latest: string[];
   maxVersions: number;
@@ -78,7 +78,7 @@ function operations(load: typeof process.getBuiltinModule) {
         const name = nameIn(version);
         const now = origin && lookAt(join(origin, name));
         const isLost = !now || versionName(name, now.mtimeMs, now.size) !== version;
-        return { copy: join(folder, version), document: join(folder, name), isLost };
+        return { copy: join(folder, version), document: join(place, name), isLost };
       });
     });
 
@@ -215,9 +215,9 @@ function operations(load: typeof process.getBuiltinModule) {
      * Keeps the latest versions, of each document and of all that were lost. One of a file from a backup has the oldest time.
      * Answers which copies went.
      */
-    dropOldest({ folder, latest, maxVersions, maxBytesOfVersions, maxBytes }: Limits): string[] {
+    dropOldest({ folders, latest, maxVersions, maxBytesOfVersions, maxBytes }: Limits): string[] {
       const goLast = new Set(latest);
-      const lost = listCopies(folder).flatMap(({ isLost, ...version }) => {
+      const lost = folders.flatMap(listCopies).flatMap(({ isLost, ...version }) => {
         // Which moves the time of its last change of any kind.
         if (isLost && goLast.has(version.copy))
           attempt(() => fs.utimesSync(version.copy, new Date(), new Date()));

@@ -23,7 +23,7 @@ import { expect, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { dropAgent } from './drop-agent';
-import { dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
+import { dropOldestOfCleared, dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
 
 vi.mock(import('node:fs/promises'), { spy: true });
 
@@ -361,7 +361,7 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   await app.turn(session, 'And the pen?');
   // No copy is made of the copy.
   expect(readdirSync(dirname(dirname(copy)))).toEqual([basename(dirname(copy))]);
-  await app.manager.deleteSession(session.id);
+  await app.manager.deleteSessionWhole(session.id);
   expect(existsSync(copy)).toBe(false);
 });
 
@@ -435,6 +435,27 @@ test('copies that the application had no time to drop go at the next start, but 
   await dropUnneededCopies([session]);
   const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) => name.endsWith('.docx'));
   expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
+});
+
+test('the copies of runs that were cleared away are held down together, and those of a chat that is there apart', async () => {
+  const { session, path } = await startWithReadFile('Status.docx');
+  const versions = formerVersionsFolder(session, path);
+  const [place, all] = [basename(versions), dirname(dirname(versions))];
+  const keep = (folder: string, count: number) => {
+    mkdirSync(folder, { recursive: true });
+    for (let hour = 0; hour < count; hour += 1)
+      writeFileSync(join(folder, `2026-05-04T00.00.00.000Z ${hour} Status.docx`), '');
+  };
+  keep(versions, 1);
+  keep(join(all, 'oldest-run', place), 1);
+  await fileClockPasses();
+  keep(join(all, 'older-run', place), 2);
+  await fileClockPasses();
+  keep(join(all, 'latest-run', place), 999);
+  mkdirSync(join(all, 'run-without'));
+  await dropOldestOfCleared(session);
+  expect(readdirSync(all).sort()).toEqual([session.id, 'latest-run', 'older-run'].sort());
+  expect(readdirSync(join(all, 'older-run', place))).toHaveLength(1);
 });
 
 test('files of each kind that a call names are kept, but no others, and in a repository only documents', async () => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { statfs } from 'node:fs/promises';
+import { readdir, rmdir, statfs } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
@@ -8,16 +8,19 @@ import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
+import { listSessionFolders } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, type Place } from './chat-documents';
-import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
+import { DiskThread, type FoundFile, type KeptFile, type Limits } from './disk-thread';
 import { fileOfCall } from './known-files';
 
 const MAX_BYTES = 100 * 1024 * 1024;
 /** Of one file. One that another program writes into all the time must not fill the disk. */
 const MAX_VERSIONS = 50;
+/** An automation may write over its document every hour, and the user wants back what they noted there weeks ago. */
+const MAX_VERSIONS_OF_CLEARED = 1000;
 /** Leaves room for the one that the agent was just told of, beside the one that has taken its place. */
 const MAX_BYTES_OF_VERSIONS = 3 * MAX_BYTES;
 /** Of all that a chat has lost, such as the pictures that each build makes anew. */
@@ -58,16 +61,16 @@ async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>): Pro
   return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) - taken;
 }
 
-/** Those of what a call has found count as the latest, however often its script saves the same document. */
-async function dropOldest(disk: DiskThread, session: SessionInstance, latest: string[] = []) {
+async function dropOldest(disk: DiskThread, session: SessionInstance, limits?: Partial<Limits>) {
   // Who has photos deleted to make room is to get it, also where the copies took none until then.
   const share = (await findFreeBytes(session)) * MAX_SHARE_OF_FREE_BYTES;
   return disk.run('dropOldest', {
-    folder: getFormerVersionsPath(session.workspace.rootPath, session.id),
-    latest,
+    folders: [getFormerVersionsPath(session.workspace.rootPath, session.id)],
+    latest: [],
     maxVersions: MAX_VERSIONS,
     maxBytesOfVersions: MAX_BYTES_OF_VERSIONS,
     maxBytes: Math.min(MAX_BYTES_OF_CHAT, Math.max(MAX_TOTAL_BYTES, share)),
+    ...limits,
   });
 }
 
@@ -241,7 +244,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
           );
           seen = byVersion(files);
           const ofFound = [...kept].flatMap(([version, { copy }]) => (found.has(version) ? copy : []));
-          const dropped = new Set(await dropOldest(disk, session, ofFound));
+          // What the call has found goes last, however often its script saves the same document.
+          const dropped = new Set(await dropOldest(disk, session, { latest: ofFound }));
           for (const [version, { copy }] of kept) if (dropped.has(copy)) kept.delete(version);
         });
       }
@@ -304,10 +308,27 @@ export function fileGuardOf(session: SessionInstance): FileGuard {
   return guard;
 }
 
+/** One for what no chat waits for. */
+const ownDisk = new DiskThread();
+
 /** Those of turns that the application ended in. A chat that works again by now drops them with its others. */
 export async function dropUnneededCopies(sessions: readonly SessionInstance[]): Promise<void> {
-  const disk = new DiskThread();
   for (const session of sessions)
     if (!isSessionActive(session))
-      await disk.run('dropUnneeded', getFormerVersionsPath(session.workspace.rootPath, session.id));
+      await ownDisk.run('dropUnneeded', getFormerVersionsPath(session.workspace.rootPath, session.id));
+}
+
+/**
+ * The user's documents as they were outlast the runs that the application clears away. Those of all such runs in the
+ * workspace are held down together, since each run leaves some.
+ */
+export async function dropOldestOfCleared(session: SessionInstance): Promise<void> {
+  const { rootPath } = session.workspace;
+  const all = dirname(getFormerVersionsPath(rootPath, session.id));
+  const names = await readdir(all).catch(() => []);
+  const chats = new Set(listSessionFolders(rootPath));
+  const cleared = names.filter((name) => !chats.has(name)).map((name) => join(all, name));
+  await dropOldest(ownDisk, session, { folders: cleared, maxVersions: MAX_VERSIONS_OF_CLEARED });
+  // Only those that are empty go.
+  for (const folder of cleared) await rmdir(folder).catch(() => {});
 }
