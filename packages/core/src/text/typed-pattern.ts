@@ -59,3 +59,10 @@ export function namePattern(text: string, start = ''): RegExp {
     .replace(MARKS, '');
   return new RegExp(`${start}(?:${typedPattern(text)}|${typedPattern(bare)})`, 'i');
 }
+
+/** Whether two words are one, however either writes its letters: "Weiß" and "Weiss". */
+export function isSameWord(one: string, other: string): boolean {
+  const finds = (typed: string, word: string) => new RegExp(`^${namePattern(typed).source}$`, 'i').test(word);
+  // "Jo" finds "Joe", which may be the "Jö" that somebody has begun to type.
+  return finds(one, other) && finds(other, one);
+}

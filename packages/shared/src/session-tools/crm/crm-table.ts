@@ -1,5 +1,6 @@
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { onOneLine } from '@ostral/core/text/quoted-text';
+import { isSameWord } from '@ostral/core/text/typed-pattern';
 import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
@@ -31,12 +32,7 @@ const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
 
 function wordsIn(cells: Cells, columns: RegExp): string[] {
   const text = [...cells].map(([column, cell]) => (columns.test(column) ? cell : '')).join(' ');
-  return (
-    text
-      .normalize('NFD')
-      .replace(/\p{Diacritic}/gu, '')
-      .match(/[\p{L}\p{M}\d]+/gu) ?? []
-  );
+  return text.match(/[\p{L}\p{M}\d]+/gu) ?? [];
 }
 
 /**
@@ -46,7 +42,8 @@ function wordsIn(cells: Cells, columns: RegExp): string[] {
 function mayShareName(one: Cells, other: Cells): boolean {
   const columns = [one, other].some((cells) => wordsIn(cells, NAME).length > 0) ? NAME : JOB_TITLE;
   const [words, others] = [wordsIn(one, columns), wordsIn(other, columns)];
-  return words.every((word) => others.includes(word)) || others.every((word) => words.includes(word));
+  const isAmong = (list: string[]) => (word: string) => list.some((each) => isSameWord(each, word));
+  return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
 /** Rows with the same identifier are one, unless their names cannot be one person's. */

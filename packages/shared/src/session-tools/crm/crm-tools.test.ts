@@ -42,6 +42,7 @@ test('rows merge across sessions by their first identifier', async () => {
 
 test.each([
   ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }],
+  ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }],
   ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }],
 ])('%s of one website stay apart and are found again', async (_, one, other) => {
   const { call } = await openSession();
@@ -62,6 +63,16 @@ test.each([
     { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
     { name: 'Cruz, Jose', email: 'jc@acme.example', title: 'CEO', linkedin_url: 'in/jc' },
     ['- jc@acme.example: name was "José Cruz", title was "CTO"'],
+  ],
+  [
+    { name: 'Jonas Weiß', email: 'weiss@example.com' },
+    { name: 'Jonas Weiss', email: 'weiss@example.com', income: '3,200 €' },
+    ['- weiss@example.com: name was "Jonas Weiß"'],
+  ],
+  [
+    { name: 'Mueller, Isil', email: 'im@example.com' },
+    { name: 'Işıl Müller', email: 'im@example.com' },
+    ['- im@example.com: name was "Mueller, Isil"'],
   ],
   [
     { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
