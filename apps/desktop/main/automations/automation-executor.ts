@@ -59,11 +59,13 @@ export class AutomationExecutor {
   }
 
   /** A run without a slot is a manual one, and is never skipped. Rejects only when the run cannot be recorded. */
-  async execute(automation: Automation, scheduledFor?: number): Promise<AutomationRun> {
+  async execute(automation: Automation, scheduledFor?: number, dueSince?: number): Promise<AutomationRun> {
     const run: AutomationRun = {
       id: randomUUID(),
       automationId: automation.id,
-      ...(scheduledFor === undefined ? { trigger: 'manual' } : { trigger: 'schedule', scheduledFor }),
+      ...(scheduledFor === undefined
+        ? { trigger: 'manual' }
+        : { trigger: 'schedule', scheduledFor, dueSince }),
       status: 'started',
       startedAt: Date.now(),
     };

@@ -91,12 +91,8 @@ export class AutomationScheduler {
       'automation.timezone': timezone ?? '',
     };
     return withSpan('automation.reconcile', attributes, async (span) => {
-      const decision = reconcileCronSchedule({
-        cron,
-        timezone,
-        now,
-        previousState: this.store.getSchedulerState(id),
-      });
+      const previousState = this.store.getSchedulerState(id);
+      const decision = reconcileCronSchedule({ cron, timezone, now, previousState });
       span.setAttributes({
         'automation.decision': decision.kind,
         'automation.last_scheduled_for': decision.nextState?.lastScheduledFor,
@@ -110,12 +106,12 @@ export class AutomationScheduler {
       if (decision.nextState) this.store.setSchedulerState(id, decision.nextState);
       if (decision.kind !== 'run') return false;
       span.setAttribute('automation.scheduled_for', decision.scheduledFor);
-      await this.safeExecute(automation, decision.scheduledFor);
+      await this.safeExecute(automation, decision.scheduledFor, previousState?.lastEvaluatedAt);
       return true;
     });
   }
 
-  private safeExecute(automation: Automation, scheduledFor: number): Promise<void> {
+  private safeExecute(automation: Automation, scheduledFor: number, dueSince?: number): Promise<void> {
     const startedAt = Date.now();
     const attributes = {
       'automation.id': automation.id,
@@ -124,7 +120,7 @@ export class AutomationScheduler {
     };
     return withSpan('automation.run', attributes, async (span) => {
       try {
-        const { status } = await this.executor.execute(automation, scheduledFor);
+        const { status } = await this.executor.execute(automation, scheduledFor, dueSince);
         span.setAttributes({
           'automation.run.status': status,
           'automation.duration_ms': Date.now() - startedAt,

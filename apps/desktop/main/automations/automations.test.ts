@@ -415,6 +415,21 @@ test('a run is told when it was due, and what the earlier ones have left', async
   for (const other of [oldest, quiet, failed]) expect(told).not.toContain(other);
 });
 
+test('until one is completed, every run is told when the schedule began, also once the user has corrected the prompt', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  await service.tick(at('13:00'));
+  await app.settled(1);
+  accept();
+  service.update(workspaceId, id, { prompt: 'Sum up briefly' });
+  await service.tick(at('14:00'));
+  await app.settled(2);
+  for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
+    expect(raw).toMatch(/No run has been completed yet, and the schedule began on Mar 5, 2026, \d+:30/);
+});
+
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {
   const { app, service, launch, workspaceId } = await setUp();
   app.model.script(stall(), stall());

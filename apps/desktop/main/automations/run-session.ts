@@ -60,9 +60,10 @@ export function describeEarlierRuns(
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
-  if (completed[0])
+  const since = completed[0]?.startedAt ?? history.findLast(({ dueSince }) => dueSince)?.dueSince;
+  if (since)
     lines.push(
-      `The last run that was completed began on ${formatTime(completed[0].startedAt)}. Any other that was due since has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.`,
+      `${completed[0] ? 'The last run that was completed' : 'No run has been completed yet, and the schedule'} began on ${formatTime(since)}. Any other that was due since has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.`,
     );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {

@@ -24,6 +24,8 @@ export interface AutomationRun {
   trigger: 'schedule' | 'manual';
   /** The slot that a scheduled run serves. */
   scheduledFor?: number;
+  /** The run makes up for every slot after this moment, of which it serves the latest. */
+  dueSince?: number;
   /** "completed" from the moment its session has the prompt. It turns to "failed" if the agent's turn then fails or is cut off. */
   status: 'started' | 'completed' | 'failed' | 'skipped';
   /** Whether the agent's turn was still to end. */
