@@ -7,6 +7,13 @@ test.each([
     '"Weber, Jonas" <jonas@example.com>, "Klein, Dr. Eva" <eva@example.com>',
   ],
   ['Weber, Jonas <jonas@example.com>;', '"Weber, Jonas" <jonas@example.com>'],
+  // Pasted behind somebody.
+  [
+    'bo@example.com, Weber, Jonas <jonas@example.com>\r\nKlein, Dr. Eva <eva@example.com>,\r\nAda <ada@example.com>\r\n',
+    'bo@example.com, "Weber, Jonas" <jonas@example.com>, "Klein, Dr. Eva" <eva@example.com>, Ada <ada@example.com>',
+  ],
+  // Perhaps two people.
+  ['Anna, Bo <bo@example.com>\n', 'Anna, Bo <bo@example.com>'],
   [
     '"Weber, Jonas" <jonas@example.com>; eva@example.com',
     '"Weber, Jonas" <jonas@example.com>, eva@example.com',

@@ -1,8 +1,8 @@
 const MAX_NAME_LENGTH = 60;
 /** Quoted names can hold what parts recipients elsewhere. */
 const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
-/** Where semicolons part the recipients, as in Outlook, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …". */
-const NAME_WITH_COMMA = /(?<=^|;)\s*([^;"<>@]*,[^;"<>@]*?)\s*(?=<[^<>]*>\s*(?:;|$))/g;
+/** All between the recipient before and an address in angle brackets. */
+const NAME_WITH_COMMA = /(?![\s,])(?<=(?:^|;|[@>][^,@<>]*,)[\s,]*)[^,;"<>@\r\n]+,[^;"<>@\r\n]*(?=<)/gm;
 const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)$/s;
 const WORD = /(?:"(?:[^"\\]|\\.)*"|<[^<>]*>|\S)+/g;
 const BARE_ADDRESS = /^[^\s"<>]+@[^\s"<>]+$/;
@@ -42,7 +42,11 @@ export function splitRecipients(text: string): string[] {
   const listed = text
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);
-  const quoted = listed.includes(';') ? listed.replace(NAME_WITH_COMMA, '"$1" ') : listed;
+  // Where semicolons or line breaks part the recipients, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …".
+  // With commas alone, "Anna, Bo <bo@example.com>" can be two people, and Anna would be left out unseen.
+  const quoted = /[;\r\n]/.test(listed.trim())
+    ? listed.replace(NAME_WITH_COMMA, (name) => `"${name.trim()}" `)
+    : listed;
   return (quoted.match(RECIPIENT) ?? []).map((piece) => piece.replace(BLANKS, ' ').trim());
 }
 
