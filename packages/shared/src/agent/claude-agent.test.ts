@@ -139,6 +139,15 @@ describe('a conversation', () => {
     await expect.poll(() => agent.idleSince).toBeDefined();
   });
 
+  test('a command goes to the background that was sent there as it began', async () => {
+    const { agent, model, turn, eventsUntil } = await startAgent();
+    model.script(toolUse('Bash', { command: 'sleep 20' }));
+    await turn('Wait', {}, ({ type }) => type === 'tool_start');
+    const events = eventsUntil(isIdle);
+    await agent.backgroundTasks();
+    expect(ofType(await events, 'shell_backgrounded')).toMatchObject([{ command: 'sleep 20' }]);
+  });
+
   test('a command in the background ends with its engine, and lets go of its folder', async () => {
     needs('folders that are locked while a process works in them');
     const { agent, model, rootPath, turn } = await startAgent();

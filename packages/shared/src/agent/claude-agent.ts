@@ -368,9 +368,8 @@ export class ClaudeAgent {
     await this.engine.live?.dropServer(key);
   }
 
-  /** Moves a running tool call to the background. */
-  async backgroundTasks(toolUseId?: string): Promise<boolean> {
-    return this.engine.live?.query.backgroundTasks(toolUseId) ?? false;
+  backgroundTasks(toolUseId?: string): Promise<boolean> {
+    return this.engine.moveToBackground(toolUseId);
   }
 
   async stopTask(taskId: string): Promise<boolean> {

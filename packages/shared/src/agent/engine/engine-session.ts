@@ -1,4 +1,4 @@
-import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
+import type { SDKTaskStartedMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import { isExplicitStop, type StopCause } from '@ostral/core/agent/stop-cause';
 import { withDeadline } from '@ostral/core/async/with-deadline';
@@ -62,6 +62,8 @@ export class EngineSession {
 
   private readonly watchdog: IdleWatchdog;
   private readonly evidence = new StreamEvidence();
+  /** The calls that the user wants in the background. */
+  private readonly sentToBackground = new Set<string>();
   private turnOpen = false;
   private awaitingFirstSdkMessage = false;
   private stopCount = 0;
@@ -128,6 +130,18 @@ export class EngineSession {
   /** For a change that a running process cannot take in. A turn that is open goes on to its end. */
   replaceAtNextSend(): void {
     if (this.live) this.live.isOutdated = true;
+  }
+
+  /** Moves a running call to the background, or all of them. */
+  async moveToBackground(toolUseId?: string): Promise<boolean> {
+    for (const id of toolUseId ? [toolUseId] : this.evidence.activeToolUseIds) this.sentToBackground.add(id);
+    return this.live?.query.backgroundTasks(toolUseId) ?? false;
+  }
+
+  /** The engine can move a command only once it has reported it as a task, some seconds after its start. */
+  private followToBackground({ tool_use_id: id }: SDKTaskStartedMessage): void {
+    if (id && this.sentToBackground.has(id))
+      this.moveToBackground(id).catch((error) => this.deps.debug(`[background] ${toErrorMessage(error)}`));
   }
 
   stop(cause: StopCause): void {
@@ -264,6 +278,7 @@ export class EngineSession {
     }
 
     engine.observeMessage(message);
+    if (message.type === 'system' && message.subtype === 'task_started') this.followToBackground(message);
     if (engine.isIdleBeforeTurn(message)) return;
     const reason = this.reasonToGiveUp(message);
     if (reason) return this.giveUp(reason);

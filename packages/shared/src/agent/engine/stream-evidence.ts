@@ -21,6 +21,10 @@ export class StreamEvidence {
     return this.stderrChunks.join('\n') || undefined;
   }
 
+  get activeToolUseIds(): string[] {
+    return [...this.activeToolNamesByUseId.keys()];
+  }
+
   recordSdkMessage(message: EngineMessage): void {
     this.last.lastSdkMessageType = message.type;
     this.last.lastSdkMessageSubtype = 'subtype' in message ? message.subtype : undefined;
