@@ -8,7 +8,7 @@ import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenLines } from '@ostral/core/markdown/written-lines';
-import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
+import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
@@ -64,7 +64,7 @@ const ANSWERED: Plugins = [
   withModelMarkdown,
   ...GFM,
   [remarkMath, { singleDollarTextMath: false }],
-  withWrittenNumbers,
+  withNumbersAsText,
   withProductsAsText,
   withUnusedDefinitions,
   withWrittenLines,

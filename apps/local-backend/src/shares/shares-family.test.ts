@@ -54,7 +54,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
     '<p class="result">Budget</p>',
-    '<li value="1">June</li>',
+    '15. May<br/>\n1. June</p>',
     '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<p class="result">rows.json</p>',

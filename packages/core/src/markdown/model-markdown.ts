@@ -29,9 +29,11 @@ export function withModelMarkdown(this: Processor): void {
   const { parser } = this;
   if (!parser) return;
   this.parser = (text, file) => {
-    if (!CODE_SIGN.test(text)) return parser(inMarkdown(text), file);
+    /** Whoever looks up a place of the tree finds it there. */
+    const parse = (source: string) => parser(source, Object.assign(file, { value: source }));
+    if (!CODE_SIGN.test(text)) return parse(inMarkdown(text));
     // What is math is not known yet.
-    const tree = parser(text.replaceAll('$$', 'xx'), file);
+    const tree = parse(text.replaceAll('$$', 'xx'));
     const written = text.replaceAll(STAND_IN, '\ufffd');
     const code: string[] = [];
     let words = '';
@@ -46,6 +48,6 @@ export function withModelMarkdown(this: Processor): void {
     const known = inMarkdown(words);
     if (known === words && !text.includes('$$')) return tree;
     const whole = known.replaceAll(STAND_IN, () => code.shift() ?? '');
-    return parser(whole, file);
+    return parse(whole);
   };
 }

@@ -33,7 +33,11 @@ const ourReader = unified()
   .use(remarkStringify, { bullet: '-', rule: '-', handlers: { break: () => '  \n' } })
   .freeze();
 
-const ourMailReader = ourReader().use(withNumbersAsText).use(withWrittenLines).freeze();
+const ourMailReader = ourReader()
+  // After a no-break space, no reader takes a number for a list's.
+  .use(withNumbersAsText, '\u00a0')
+  .use(withWrittenLines)
+  .freeze();
 
 const asMeant = (markdown: string) => withMarksOutsideBold(withWholeCells(markdown));
 

@@ -138,9 +138,23 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
   expect(screen.getByRole('link', { name: 'gone' }).querySelector('img')).toBeNull();
 });
 
-test('keeps the day of each date', () => {
-  const text = '15. Februar: Antwort\n1. April: Miete\n\n<b>So</b>';
-  expect([...draw(text).querySelectorAll('li')].map(({ value }) => value)).toEqual([15, 1]);
+test.each([
+  ['5. Januar: **Wasser**\n12. Januar: Heizung', ['5. Januar: Wasser', '12. Januar: Heizung']],
+  // What is read as math or a file's path moves the lines.
+  [
+    '\\(x\\) `y` [a](/b c.md)\n\n- Miete:\n  1. April\n  1. Mai <b>!</b>',
+    ['x y a', 'Miete:', '1. April', '1. Mai !'],
+  ],
+])('the dates in %j are text, to be found and copied', (written, shown) => {
+  const lines = draw(written).textContent?.split(/\s*\n\s*/);
+  expect(lines?.filter(Boolean)).toEqual(shown);
+});
+
+test.each([
+  ['5) Rent\n6) Hall', [5]],
+  ['1. Run\n\n```sh\nls\n```\n\n2. Read\n   - a\n\n3. Send', [1, 2]],
+])('the lists in %j count on from where they were', (written, starts) => {
+  expect([...draw(written).querySelectorAll('ol')].map(({ start }) => start)).toEqual(starts);
 });
 
 test('two tildes strike out the words that they touch, and a single one nothing', () => {

@@ -6,7 +6,7 @@ import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenLines } from '@ostral/core/markdown/written-lines';
-import { withWrittenNumbers } from '@ostral/core/markdown/written-numbers';
+import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -36,7 +36,7 @@ const REMARK_PLUGINS: Plugins = [
   ...GFM,
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
-  withWrittenNumbers,
+  withNumbersAsText,
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,
