@@ -264,10 +264,11 @@ test('a copied reply has its tables as tables and the names of its pictures', as
   await turnEnded(page);
   await page.getByRole('button', { name: 'Copy response' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
-  const html = await page.evaluate(async () => {
+  const [html, text] = await page.evaluate(async () => {
     const [item] = await navigator.clipboard.read();
-    return (await item?.getType('text/html'))?.text();
+    return Promise.all(['text/html', 'text/plain'].map(async (type) => (await item?.getType(type))?.text()));
   });
+  expect(text).toBe('Marks\n\n| Pupil | Points |\n| --- | --- |\n| Aisha <3 | 1,200 |\n\nslope.png');
   expect(html).toMatch(
     /<table[^>]*><caption[^>]*>Marks<\/caption>.*<th[^>]*>Points<\/th>.*<td[^>]*>Aisha &lt;3<\/td><td[^>]*>1,200<\/td>.*<p[^>]*>slope.png<\/p>/s,
   );

@@ -3,8 +3,8 @@ import { useEffect, useRef, useState } from 'react';
 const COPIED_MARK_MS = 2000;
 
 /** Programs that format text take the HTML, and all others the text. */
-function write(text: string, html?: Promise<string>): Promise<void> {
-  if (html === undefined) return navigator.clipboard.writeText(text);
+async function write(text: string | Promise<string>, html?: Promise<string>): Promise<void> {
+  if (html === undefined) return navigator.clipboard.writeText(await text);
   return navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': html })]);
 }
 
@@ -14,7 +14,7 @@ export function useCopy(failureLog = 'Failed to copy:') {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  async function copy(text: string, html?: Promise<string>): Promise<boolean> {
+  async function copy(text: string | Promise<string>, html?: Promise<string>): Promise<boolean> {
     try {
       await write(text, html);
       setCopied(true);

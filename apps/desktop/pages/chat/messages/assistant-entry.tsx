@@ -4,7 +4,7 @@ import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useContext, useState } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
-import { markdownToHtml } from '../../rich-content/markdown/copied-text';
+import { markdownToHtml, markdownToText } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
@@ -67,7 +67,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
   const { onReadFile } = usePlatformActionsContext();
   function copyEntry(): void {
     const text = entryCopyText(entry);
-    void copy(text, markdownToHtml(text, onReadFile, 'chat'));
+    void copy(markdownToText(text, onReadFile), markdownToHtml(text, onReadFile, 'chat'));
   }
   // The browser visits every icon of the document on each frame, even those that it does not lay out.
   if (useContext(OutOfViewContext)) return <div className="h-6" />;

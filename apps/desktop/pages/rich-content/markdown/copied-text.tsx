@@ -4,6 +4,7 @@ import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
+import { cellsToMarkdown } from '../table/table-text';
 import { MarkdownRenderer } from './markdown-renderer';
 import './copied-text.css';
 
@@ -69,18 +70,42 @@ function drawTable({ title, head, rows }: BlockTable): HTMLTableElement {
 }
 
 /** What the window draws from a block's JSON is a table, or else the name of what was seen there. */
-async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
-  const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
-  const source = code.textContent ?? '';
+async function readBlock(
+  language: string,
+  source: string,
+  readFile: PlatformActions['onReadFile'],
+): Promise<BlockTable | string | undefined> {
   async function readTable(): Promise<BlockTable | undefined> {
     const path = parseDataTableSpec(source)?.src;
     return readBlockTable(language, source, path && (await readFile?.(path)));
   }
-  const table = await readTable().catch(() => undefined);
-  const name = nameBlockFiles(language, source);
-  if (table) code.parentElement?.replaceWith(drawTable(table));
-  else if (name)
-    code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: name }));
+  return (await readTable().catch(() => undefined)) ?? nameBlockFiles(language, source);
+}
+
+async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
+  const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
+  const block = await readBlock(language, code.textContent ?? '', readFile);
+  if (typeof block === 'string')
+    code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: block }));
+  else if (block) code.parentElement?.replaceWith(drawTable(block));
+}
+
+const BLOCK = /^```([\w-]+)\n(.*?)\n```$/gms;
+
+/** The text as a program takes it that knows no formatting, such as a messenger. */
+export async function markdownToText(
+  markdown: string,
+  readFile: PlatformActions['onReadFile'],
+): Promise<string> {
+  const texts = await Promise.all(
+    [...markdown.matchAll(BLOCK)].map(async ([whole, language = '', source = '']) => {
+      const block = (await readBlock(language, source, readFile)) ?? whole;
+      if (typeof block === 'string') return block;
+      const { title, head, rows } = block;
+      return [title, cellsToMarkdown(head, rows)].filter(Boolean).join('\n\n');
+    }),
+  );
+  return markdown.replace(BLOCK, () => texts.shift() ?? '');
 }
 
 /** The text as a document takes it. */

@@ -9,11 +9,17 @@ function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][]
   );
 }
 
-export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
+export function cellsToMarkdown(head: readonly string[], rows: readonly (readonly string[])[]): string {
   const escapeCell = (text: string) => text.replaceAll('|', '\\|').replace(/\r?\n|\r/g, '<br>');
-  const lines = [columns.map(({ label }) => label), ...cellTexts(columns, rows)];
-  const [header = [], ...body] = lines.map((cells) => cells.map(escapeCell));
-  return [header, columns.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
+  const [header = [], ...body] = [head, ...rows].map((cells) => cells.map(escapeCell));
+  return [header, head.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
+}
+
+export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
+  return cellsToMarkdown(
+    columns.map(({ label }) => label),
+    cellTexts(columns, rows),
+  );
 }
 
 /** RFC 4180, led by a line of the labels. */
