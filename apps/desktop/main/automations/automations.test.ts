@@ -15,6 +15,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { markSessionRead } from '../sessions/metadata/read-marks';
 import { renameSession } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 import type { SessionServices } from '../sessions/session-services';
@@ -242,8 +243,11 @@ test('of the runs beyond the retention those stay that the user has used or that
   renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));
   const named = await run('echo');
   renameSession(app.manager.context, named, 'The one to keep');
-  await run(writeReport);
+  const seen = await run(writeReport);
   const latest = [await run('echo'), await run(writeReport)];
+  await janitor.kick();
+  expect(app.manager.getSessions().map(({ id }) => id)).toContain(seen);
+  await markSessionRead(app.manager.context, seen);
   await janitor.kick();
 
   const left = app.manager.getSessions();
@@ -264,9 +268,10 @@ test('what the user wrote into the document of an automation can be had back onc
   const { id } = service.create(workspaceId, daily);
   for (const day of [1, 2, 3]) {
     app.model.script(toolUse('Bash', { command: `echo Day ${day} > Status.docx` }), 'Done.');
-    await service.run(workspaceId, id);
+    const { sessionId } = await service.run(workspaceId, id);
     await app.settled(day);
     await fileClockPasses();
+    await markSessionRead(app.manager.context, sessionId!);
   }
   await janitor.kick();
   expect(app.manager.getSessions()).toHaveLength(1);
