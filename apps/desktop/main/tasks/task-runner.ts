@@ -4,6 +4,7 @@ import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { handOverDraft } from '../sessions/metadata/add-to-draft';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { releaseFromTask, renameSession } from '../sessions/metadata/session-settings';
 import { isSessionActive } from '../sessions/session-activity';
@@ -47,8 +48,12 @@ export class TaskRunner {
     });
   }
 
-  /** Gives the task a new session. The earlier one stays, stopped, as an ordinary chat: nothing else would lead to it. */
+  /**
+   * Gives the task a new session, with what the user had begun to type. The earlier one stays, stopped, as an ordinary
+   * chat: nothing else would lead to it.
+   */
   retry(id: string, instruction?: string): Promise<TaskRunResult> {
+    const { context } = this.deps.sessionManager;
     const request = { intent: 'retry', instruction } as const;
     return this.oneAtATime(id, request, async () => {
       const task = await this.fetchTask(id);
@@ -59,7 +64,9 @@ export class TaskRunner {
       const earlier = this.sessionOf(task);
       if (earlier) {
         await this.endWork(earlier);
-        releaseFromTask(this.deps.sessionManager.context, earlier);
+        releaseFromTask(context, earlier);
+        const next = this.sessionOf(retried);
+        if (next) handOverDraft(context, earlier, next);
       }
       return retried;
     });

@@ -1,3 +1,11 @@
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
+import {
+  getAllDraftFiles,
+  readDraftFile,
+  setDraftFiles,
+  writeDraftFile,
+} from '@ostral/shared/config/draft-files';
+import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
@@ -144,6 +152,30 @@ test('a rerun knows the instructions of the start, and stops the agent of the ea
   expect(await app.settled(1)).toMatchObject({ sessionId: first.sessionId, reason: 'interrupted' });
   expect(await app.settled(2)).toMatchObject({ sessionId: second.sessionId, reason: 'complete' });
   expect(JSON.stringify(app.model.turns[1]?.body.messages)).toContain('With a garden');
+});
+
+test('a rerun takes along what was typed for the task and never sent, also into a question', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Book the venue');
+  app.model.script(
+    toolUse('mcp__tasks__request_current_task_input_from_user', { message: 'Which day?' }),
+    'Asked.',
+    'Looking again.',
+  );
+  const first = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  await app.settled(1);
+  const { requestId = '' } = app.manager.context.sessions.require(first).pendingUserActionRequests[0] ?? {};
+  const list = { type: 'text', name: 'a.txt', path: 'a.txt', mimeType: 'text/plain', size: 1 } as const;
+  const keptAs = await writeDraftFile('Guests');
+  setDraftFiles(first, [{ ...list, keptAs }]);
+  setSessionDraft(first, 'For these guests');
+  setSessionDraft(answerDraftId({ sessionId: first, requestId }, { id: 'question_1' }), 'Friday');
+
+  const second = dataOf(await app.run({ action: 'retry', id })).sessionId ?? '';
+  await app.manager.deleteSession(first);
+  expect(Object.fromEntries(getAllSessionDrafts())).toEqual({ [second]: 'For these guests\n\nFriday' });
+  expect(getAllDraftFiles()).toEqual({ [second]: [{ ...list, keptAs }] });
+  expect(String(await readDraftFile(keptAs))).toBe('Guests');
 });
 
 test.each(['the user', 'another agent'])('a task that %s dismisses stops its agent', async (who) => {

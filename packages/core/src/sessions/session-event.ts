@@ -43,6 +43,8 @@ export type SessionUpdatePatch =
   | { kind: 'connection_binding'; connectionBinding: SessionBinding }
   /** The composer's unsent text, as a window has just saved it. */
   | { kind: 'draft'; text: string }
+  /** The drafts of the ids in `from` have become part of the composer's. */
+  | { kind: 'draft_joined'; text: string; from: readonly string[] }
   | { kind: 'draft_files'; files: FileAttachment[] }
   | { kind: 'share_status'; sharedUrl: string | null; sharedId: string | null }
   | { kind: 'pending_auth_requests'; requests: AuthElicitationView[] }

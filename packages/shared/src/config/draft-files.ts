@@ -57,10 +57,15 @@ export function setDraftFiles(sessionId: string, files: readonly KeptFile[]): vo
   });
 }
 
-/** With the chat that they were for. */
+function usedNames(): string[] {
+  return Object.values(getAllDraftFiles()).flatMap((files) => files.map(({ keptAs }) => keptAs));
+}
+
+/** With the chat that they were for, unless they are on the message of another one by now. */
 export async function deleteDraftFiles(sessionId: string): Promise<void> {
   setDraftFiles(sessionId, []);
-  const names = [...(written.get(sessionId) ?? [])];
+  const used = usedNames();
+  const names = [...(written.get(sessionId) ?? [])].filter((name) => !used.includes(name));
   written.delete(sessionId);
   await Promise.all(names.map((name) => rm(pathOf(name), { force: true })));
 }
@@ -68,7 +73,7 @@ export async function deleteDraftFiles(sessionId: string): Promise<void> {
 /** For the start, when no window has one that is on no message. */
 export async function deleteUnusedDraftFiles(): Promise<void> {
   if (existsSync(pathOf(INDEX)) && !indexSchema.safeParse(readSettingsFile(pathOf(INDEX))).success) return;
-  const used = Object.values(getAllDraftFiles()).flatMap((files) => files.map(({ keptAs }) => keptAs));
+  const used = usedNames();
   const names = await readdir(pathOf('')).catch(() => []);
   const unused = names.filter((name) => z.uuid().safeParse(name).success && !used.includes(name));
   await Promise.all(unused.map((name) => rm(pathOf(name), { force: true })));

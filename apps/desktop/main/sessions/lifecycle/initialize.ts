@@ -4,7 +4,7 @@ import { migrateOpusEffortDowngradeIfNeeded } from '../../config-migrations/opus
 import { createConfigMigrations, runConfigMigrations } from '../../config-migrations/run-config-migrations';
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
 import { reinitializeAuth } from '../connections/agent-credentials';
-import { returnAnswers } from '../prompts/return-answers';
+import { returnAnswers } from '../prompts/answer-drafts';
 import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
 import { dropUnneededCopies } from '../turn/former-versions';

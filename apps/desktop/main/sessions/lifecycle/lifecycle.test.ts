@@ -227,7 +227,7 @@ test("what was typed into a question is in the chat's draft once the turn is sto
   await app.manager.cancelProcessing(session.id);
   await eventually(() =>
     expect(app.pushed).toContainEqual(
-      expect.objectContaining({ patch: { kind: 'draft', text: 'Green' }, sessionId: session.id }),
+      expect.objectContaining({ patch: expect.objectContaining({ kind: 'draft_joined', text: 'Green' }) }),
     ),
   );
   expect(getAllSessionDrafts()).toEqual(new Map([[session.id, 'Green']]));

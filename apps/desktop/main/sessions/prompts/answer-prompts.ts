@@ -37,7 +37,7 @@ export async function respondToUserInput(
   const delivered = await session.agent.respondToUserInput(requestId, { answers: response.answers });
   if (delivered) {
     adoptSession(context, session);
-    removePendingUserActionRequestAndBroadcast(context, session, requestId);
+    removePendingUserActionRequestAndBroadcast(context, session, requestId, response.answers);
   }
   return delivered;
 }

@@ -1,5 +1,7 @@
+import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
 import {
   clonePendingUserActionRequests,
+  findPendingUserActionRequest,
   type PendingUserActionRequest,
   removePendingUserActionRequest,
   upsertPendingUserActionRequest,
@@ -7,6 +9,7 @@ import {
 import type { SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { closeAnswers } from './answer-drafts';
 
 type Context = Pick<SessionContext, 'events'>;
 
@@ -53,13 +56,19 @@ export function openPrompt(
   events.notifyUser(session, describePrompt(prompt));
 }
 
+/** The one way out for a prompt. `answers` are the user's, if it goes with any. */
 export function removePendingUserActionRequestAndBroadcast(
-  { events }: Context,
+  context: Context,
   session: SessionInstance,
   requestId: string,
+  answers: UserInputResponse['answers'] = {},
 ): void {
-  const remaining = removePendingUserActionRequest(session.pendingUserActionRequests, requestId);
-  if (remaining.length === session.pendingUserActionRequests.length) return;
-  session.pendingUserActionRequests = remaining;
-  events.sendUpdate(session, listPatch(session));
+  const prompt = findPendingUserActionRequest(session, requestId);
+  if (!prompt) return;
+  session.pendingUserActionRequests = removePendingUserActionRequest(
+    session.pendingUserActionRequests,
+    requestId,
+  );
+  context.events.sendUpdate(session, listPatch(session));
+  if (prompt.type === 'ask_user_question') closeAnswers(context, session, prompt.request, answers);
 }

@@ -1,5 +1,6 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import {
   type DurablePendingUserActionRequest,
   isTaskBrowserActionRequest,
@@ -8,18 +9,25 @@ import {
   type TaskInputAskUserQuestionRequest,
 } from '@ostral/core/sessions/pending-user-action-request';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { setSessionDraft } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { openPrompt, removePendingUserActionRequestAndBroadcast } from './open-prompts';
 
-/** Closes the prompt and tells the agent how it ended. The prompt comes back when the agent cannot be told. */
+interface Ending extends Partial<UserInputResponse> {
+  kind: string;
+  message: string;
+  event: object;
+}
+
+/** Closes the prompt and tells the agent how it ended. Both come back, prompt and answer, when the agent cannot be told. */
 async function resumeTask(
   context: SessionContext,
   session: SessionInstance,
   prompt: DurablePendingUserActionRequest,
-  { kind, message, event }: { kind: string; message: string; event: object },
+  { kind, message, event, answers = {} }: Ending,
 ): Promise<boolean> {
-  removePendingUserActionRequestAndBroadcast(context, session, prompt.requestId);
+  removePendingUserActionRequestAndBroadcast(context, session, prompt.requestId, answers);
   context.persistSession(session);
   try {
     const block = createOstralContextBlock(
@@ -34,6 +42,11 @@ async function resumeTask(
     return true;
   } catch (error) {
     context.log.warn(`Failed to resume ${kind} request ${prompt.requestId}:`, error);
+    for (const [id, { answers: texts }] of Object.entries(answers))
+      setSessionDraft(
+        answerDraftId({ sessionId: session.id, requestId: prompt.requestId }, { id }),
+        texts.join('\n'),
+      );
     openPrompt(context, session, prompt);
     context.persistSession(session);
     return false;
@@ -59,6 +72,7 @@ export function respondToTaskInputRequest(
     .map((other) => ({ requestId: other.requestId, question: other.request.questions[0]?.question ?? '' }));
   return resumeTask(context, session, prompt, {
     kind: 'task input',
+    answers: response.answers,
     message: `Task input answered.\n\nQuestion: ${question}\n\nAnswer: ${answer}`,
     event: {
       type: 'task_input_response',

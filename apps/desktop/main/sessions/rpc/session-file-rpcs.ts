@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
+import { chatOfDraft } from '@ostral/core/sessions/answer-draft';
 import { keptFileSchema, setDraftFiles } from '@ostral/shared/config/draft-files';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
@@ -35,11 +36,16 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
   const folderOf = (params: unknown) => sessionManager.getSessionPath(sessionParams.parse(params).sessionId);
   const { sessions, events } = sessionManager.context;
 
-  /** A chat has one draft: what one window saves, every window shows. */
-  function saveDraft(sessionId: string, text: string): null {
-    const session = sessions.resolve(sessionId);
-    setSessionDraft(session?.id ?? sessionId, text);
-    if (session) events.sendUpdate(session, { kind: 'draft', text });
+  /** A chat has one draft, and so has each question in it: what one window saves, every window shows. */
+  function saveDraft(handle: string, text: string): null {
+    const sessionId = sessions.resolve(handle)?.id ?? handle;
+    setSessionDraft(sessionId, text);
+    const chat = sessions.get(chatOfDraft(sessionId));
+    if (chat)
+      events.sendEvent(
+        { type: 'ostral_update', sessionId, patch: { kind: 'draft', text } },
+        chat.workspace.id,
+      );
     return null;
   }
 

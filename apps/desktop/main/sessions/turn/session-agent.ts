@@ -27,7 +27,6 @@ import type {
 import { removeLostBackgroundTasks } from '../background/background-task-list';
 import { createBrowserRuntimeCallbacks } from '../prompts/browser-callbacks';
 import { openPrompt, removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
-import { returnAnswers } from '../prompts/return-answers';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
@@ -111,10 +110,8 @@ function buildAgentInput(
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),
       presentAuthRequest: (target, request) => authRequests.presentAuthRequest(target, request),
       openPrompt: (target, prompt) => openPrompt(context, target, prompt),
-      closePrompt(target, requestId) {
-        removePendingUserActionRequestAndBroadcast(context, target, requestId);
-        returnAnswers(context, target.id);
-      },
+      closePrompt: (target, requestId) =>
+        removePendingUserActionRequestAndBroadcast(context, target, requestId),
       getPendingElicitationRegistry: (workspaceId) => authRequests.getRegistry(workspaceId),
       monotonic: context.monotonic,
       localMcpDeps: localMcpRuntimeObserverDeps(context),

@@ -1,5 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { asTyped } from '@ostral/core/mentions/mention-tokens';
+import { chatOfDraft } from '@ostral/core/sessions/answer-draft';
 import { create } from 'zustand';
 import { rpc } from '../../bridge-client/requests';
 import { flushTyping } from '../../ui/use-flush-on-leave';
@@ -92,9 +93,23 @@ export function showSavedFiles(sessionId: string, files: readonly FileAttachment
   changeDraft(sessionId, { attachments: withOwnFiles(sessionId, files) });
 }
 
-/** A chat has one draft, which every window shows. What is being typed here is about to be the newer one. */
+/** What is being typed here, or is still to be sent, is newer than what the main process has saved. */
+const isNewerHere = (sessionId: string) =>
+  pendingSaves.has(sessionId) || [...waiting].some((one) => one.sessionId === sessionId);
+
+/** A chat has one draft, which every window shows. */
 export function showSavedDraft(sessionId: string, text: string): void {
-  if (!pendingSaves.has(sessionId)) changeDraft(sessionId, { input: text });
+  if (!isNewerHere(sessionId)) changeDraft(sessionId, { input: text });
+}
+
+/** `from` has the fields that have just gone from the chat. The saved text has what was typed into them. */
+export function showJoinedDraft(sessionId: string, text: string, from: readonly string[]): void {
+  void flushTyping();
+  const fields = [sessionId, ...from];
+  if (fields.some(isNewerHere))
+    setInput(sessionId, fields.flatMap((id) => draftOf(id).input || []).join('\n\n'));
+  else changeDraft(sessionId, { input: text });
+  for (const id of from) if (draftOf(id).input) setInput(id, '');
 }
 
 /**
@@ -145,13 +160,12 @@ export function returnToDrafts(
   saved: Record<string, string>,
   savedFiles: Record<string, readonly FileAttachment[]>,
 ): Record<string, SessionDraft> {
-  const isNewer = new Set([...pendingSaves.keys(), ...[...waiting].map(({ sessionId }) => sessionId)]);
   const kept = sessionIds.filter((sessionId) => leftBehind.has(sessionId));
   const drafts = [...new Set([...Object.keys(saved), ...Object.keys(savedFiles), ...kept])].map(
     (sessionId) => {
       const { input } = draftOf(sessionId);
       const attachments = withOwnFiles(sessionId, savedFiles[sessionId] ?? []);
-      return [sessionId, { input: isNewer.has(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
+      return [sessionId, { input: isNewerHere(sessionId) ? input : (saved[sessionId] ?? ''), attachments }];
     },
   );
   for (const sessionId of sessionIds) leftBehind.delete(sessionId);
@@ -197,9 +211,10 @@ export function setInput(handle: string, text: string): void {
   } else saveDraft(sessionId, text);
 }
 
-/** For questions that the user has answered or refused. `place` is what the ids of their drafts begin with. */
-export function forgetAnswers(place: string): void {
-  for (const id of useSessionStore.getState().drafts.keys()) if (id.startsWith(place)) setInput(id, '');
+/** With their chat. */
+export function forgetAnswers(sessionId: string): void {
+  for (const id of useSessionStore.getState().drafts.keys())
+    if (id !== sessionId && chatOfDraft(id) === sessionId) setInput(id, '');
 }
 
 /** For a text that comes from outside of the composer. What is being typed is kept. */

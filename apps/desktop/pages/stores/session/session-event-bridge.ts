@@ -16,6 +16,7 @@ import type { ClientSession } from './reducer/client-session';
 import {
   flushDraftSaves,
   flushDraftSavesBeforeUnload,
+  showJoinedDraft,
   showSavedDraft,
   showSavedFiles,
 } from './session-drafts';
@@ -101,6 +102,7 @@ function handleSessionEvent(event: SessionEvent): void {
     if (asked && asked.sessionId !== sessionId) void dismissPreconditionFailure();
     useSessionStore.setState({ preconditionFailure: { id: ++preconditionFailures, sessionId, ...missing } });
   } else if (patch?.kind === 'draft') showSavedDraft(sessionId, patch.text);
+  else if (patch?.kind === 'draft_joined') showJoinedDraft(sessionId, patch.text, patch.from);
   else if (patch?.kind === 'draft_files') showSavedFiles(sessionId, patch.files);
   else if (!session || isOutOfStep(session, patch)) {
     // The snapshot holds whatever this event changed.

@@ -84,7 +84,7 @@ export async function deleteSession(handle: string, skipConfirmation = false): P
     return false;
   }
   removeSessionLocally(sessionId);
-  forgetAnswers(`${sessionId}/`);
+  forgetAnswers(sessionId);
   rpc('session.deleteDraft', { sessionId }).catch((error: unknown) =>
     reportFailure('Failed to delete draft for deleted session', error),
   );

@@ -9,7 +9,7 @@ import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { buildMessageBadges } from './message-badges';
 import { takeMissingFiles } from './missing-files';
-import { flushDraftSaves, keepInSavedDraft } from './session-drafts';
+import { keepInSavedDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { updateOptions } from './session-lifecycle';
@@ -103,8 +103,6 @@ export async function retryLastMessage(handle: string): Promise<void> {
 export async function cancelProcessing(handle: string, { silent = false } = {}): Promise<void> {
   const sessionId = sessionIdOf(handle);
   if (!silent) useStops.setState((stops) => ({ [sessionId]: (stops[sessionId] ?? 0) + 1 }));
-  // The draft gets what was typed into a question that ends with the turn.
-  flushDraftSaves();
   await rpc('session.cancel', { sessionId, silent }).catch((error: unknown) =>
     reportActionFailure(
       'Failed to cancel processing',

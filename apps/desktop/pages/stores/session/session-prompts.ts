@@ -1,11 +1,12 @@
 import type { PermissionResponse } from '@ostral/core/agent/permission-request';
 import type { UserInputResponse } from '@ostral/core/agent/user-input-request';
+import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { rpc } from '../../bridge-client/requests';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { browserWaitToastId } from './browser-wait-toast';
-import { flushDraftSaves, forgetAnswers, returnToDraft } from './session-drafts';
+import { cancelDraftSave, flushDraftSaves, returnToDraft, setInput } from './session-drafts';
 import { reportFailure, showFailure } from './session-failures';
 import { sessionIdOf } from './session-handles';
 import { useSessionStore } from './session-state';
@@ -24,8 +25,12 @@ function takePreconditionFailure() {
 export const promptAnswers = {
   async respondToUserInput(handle: string, requestId: string, response: UserInputResponse): Promise<void> {
     const params = { sessionId: sessionIdOf(handle), requestId, response };
+    const answered = Object.keys(response.answers).filter((id) => response.answers[id]?.answers.length);
+    const draftIds = answered.map((id) => answerDraftId(params, { id }));
+    // The main process ends their drafts, which a late save would begin anew.
+    for (const draftId of draftIds) cancelDraftSave(draftId);
     requireActive(await rpc('session.respondToUserInput', params), 'User input', requestId);
-    forgetAnswers(`${params.sessionId}/${requestId}/`);
+    for (const draftId of draftIds) setInput(draftId, '');
   },
 
   async respondToPermissionRequest(handle: string, response: PermissionResponse): Promise<void> {
@@ -42,7 +47,6 @@ export const promptAnswers = {
   async refuseRequest(handle: string, requestId: string): Promise<void> {
     const sessionId = sessionIdOf(handle);
     await rpc('session.refuseRequest', { sessionId, requestId });
-    forgetAnswers(`${sessionId}/${requestId}/`);
   },
 
   async openBrowserWaitChromeTab(handle: string, requestId: string): Promise<void> {

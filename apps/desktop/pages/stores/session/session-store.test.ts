@@ -1,6 +1,6 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
-import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -253,6 +253,23 @@ test('a window shows what another has saved, but not in place of what is being t
   await saved.release(ok(null));
   change('');
   expect(state().drafts.get('a')?.input).toBe('');
+});
+
+test.each([
+  ['nothing', {}, 'unsent\n\nFri'],
+  ['the answer', { 'a/r/q': 'Friday' }, 'unsent\n\nFriday'],
+  ['the message', { a: 'unsent, too' }, 'unsent, too\n\nFri'],
+])('with %s being typed, the words in a question that goes are in the message', async (_, typed, message) => {
+  const { push, sent } = await openWindow();
+  const change = (sessionId: string, patch: SessionUpdatePatch) =>
+    push({ type: 'ostral_update', sessionId, patch });
+  change('a/r/q', { kind: 'draft', text: 'Fri' });
+  for (const [id, text] of Object.entries(typed)) sessionStore.setInput(id, text);
+  change('a', { kind: 'draft_joined', text: 'unsent\n\nFri', from: ['a/r/q'] });
+  expect([state().drafts.get('a')?.input, state().drafts.get('a/r/q')?.input]).toEqual([message, '']);
+  window.dispatchEvent(new Event('blur'));
+  const saved = Object.keys(typed).length > 0 ? [{ sessionId: 'a', text: message }] : [];
+  expect(sent('session.setDraft')).toEqual(saved);
 });
 
 test('a workspace switch saves the draft and drops late replies', async () => {
