@@ -43,6 +43,7 @@ test.each([
   '1. Bring\n1.\n1.\n23. cake',
   '22. Bring\n3. cake',
   '15. February\n1. April',
+  '- 1 point for a wrong answer\n+ 2 points for a right one',
   'Lunch&#xE0063;&#xE006F;?',
   'See [the docs][1].\n\n[1]: https://a.example',
   'See [](https://a.example)',

@@ -1,3 +1,4 @@
+import { drawsListMarks } from '@ostral/core/markdown/standard-markdown';
 import { decodeHtmlEntities } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { linkTargetOf } from './link-targets';
@@ -32,19 +33,8 @@ function wordsOf(text: string): string {
   return decodeHtmlEntities(text).replace(WORDLESS, '').replace(SIGNS, '');
 }
 
-/** The editor counts each list on from its first number. */
-function drawsListNumbers(doc: Node): boolean {
-  let areDrawn = true;
-  doc.descendants((_node, _position, parent, index) => {
-    if (parent?.type.name !== 'orderedList') return;
-    const { start, numbers } = parent.attrs;
-    areDrawn &&= numbers[index] === `${start + index}`;
-  });
-  return areDrawn;
-}
-
 /** False where the words of the Markdown are not just those to be seen, whatever the reason. */
 export function showsAllWords(doc: Node, markdown: string): boolean {
   const written = markdown.replace(UNDRAWN, '').replace(TEXT_SIGNS, '').replace(BARE_LINK, '$1');
-  return drawsListNumbers(doc) && wordsOf(drawnText(doc)) === wordsOf(written);
+  return drawsListMarks(markdown) && wordsOf(drawnText(doc)) === wordsOf(written);
 }

@@ -1,5 +1,6 @@
 import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
+import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
@@ -8,7 +9,6 @@ import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenLines } from '@ostral/core/markdown/written-lines';
-import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components, type Options } from 'react-markdown';
@@ -64,7 +64,7 @@ const ANSWERED: Plugins = [
   withModelMarkdown,
   ...GFM,
   [remarkMath, { singleDollarTextMath: false }],
-  withNumbersAsText,
+  withListMarksAsText,
   withProductsAsText,
   withUnusedDefinitions,
   withWrittenLines,

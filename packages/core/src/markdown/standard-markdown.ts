@@ -4,13 +4,13 @@ import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withMarksOutsideBold } from './bold-marks';
+import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
 import { withWholeCells } from './table-cells';
 import { withUnusedDefinitions } from './unused-definitions';
 import { withWrittenLines } from './written-lines';
-import { withNumbersAsText } from './written-numbers';
 
 /** "<name>" is seldom meant as a tag. */
 function withTagsAsText(this: { data: () => object }): void {
@@ -34,8 +34,8 @@ const ourReader = unified()
   .freeze();
 
 const ourMailReader = ourReader()
-  // After a no-break space, no reader takes a number for a list's.
-  .use(withNumbersAsText, '\u00a0')
+  // After a no-break space, no reader takes a sign or a number for a list's.
+  .use(withListMarksAsText, '\u00a0')
   .use(withWrittenLines)
   .freeze();
 
@@ -52,6 +52,15 @@ const meaningOf = (tree: Root) =>
     if (key === 'children') return value.filter((node: { value?: string }) => node.value !== '');
     return key === 'position' ? undefined : value;
   });
+
+/** Whether its lists show all that their marks say. */
+export function drawsListMarks(markdown: string): boolean {
+  if (isTooDeep(markdown)) return true;
+  const tree = anyReader.parse(markdown);
+  const drawn = meaningOf(tree);
+  withListMarksAsText()(tree, markdown);
+  return meaningOf(tree) === drawn;
+}
 
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
 

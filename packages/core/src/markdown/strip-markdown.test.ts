@@ -8,6 +8,7 @@ test.each([
     'Done 1. See the file and npm test',
   ],
   ['| Item | Price |\n|:--|--:|\n| Tea | 2*3, 3\\*4\\*5 |', 'Item | Price Tea | 2*3, 3*4*5'],
+  ['- 1 for a wrong answer\n+ 2 for a right one', '- 1 for a wrong answer + 2 for a right one'],
   ['ld** and snake_case, see [the plan](https://a.exa', 'ld and snake_case, see the plan'],
 ])('leaves the words of %j', (text, words) => expect(stripMarkdown(text)).toBe(words));
 

@@ -145,7 +145,8 @@ test.each([
     '\\(x\\) `y` [a](/b c.md)\n\n- Miete:\n  1. April\n  1. Mai <b>!</b>',
     ['x y a', 'Miete:', '1. April', '1. Mai !'],
   ],
-])('the dates in %j are text, to be found and copied', (written, shown) => {
+  ['> $$x$$\n\n+ 2 points\n- 1 point', ['x', '+ 2 points', '- 1 point']],
+])('the marks in %j are text, to be found and copied', (written, shown) => {
   const lines = draw(written).textContent?.split(/\s*\n\s*/);
   expect(lines?.filter(Boolean)).toEqual(shown);
 });

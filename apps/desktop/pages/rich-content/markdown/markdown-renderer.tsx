@@ -1,3 +1,4 @@
+import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
 import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
@@ -6,7 +7,6 @@ import { withTextDirection } from '@ostral/core/markdown/text-direction';
 import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
 import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
 import { withWrittenLines } from '@ostral/core/markdown/written-lines';
-import { withNumbersAsText } from '@ostral/core/markdown/written-numbers';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -36,7 +36,7 @@ const REMARK_PLUGINS: Plugins = [
   ...GFM,
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
-  withNumbersAsText,
+  withListMarksAsText,
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,

@@ -12,8 +12,10 @@ test.each([
   ['- Morning\n  1. Rent\n  2. Pay\n- Noon\n  1. Hall\n# Later\n1. Call', undefined],
   [DATES, 'Bitte:|15. Februar: Antwort|1. April: Miete|31. Mai: Frist|Gruß'],
   ['1. April A\n1. [x] April B', '1. April A|1. [x] April B'],
+  ['Quiz:\n+ 2 **right**\n- 1 wrong', 'Quiz:|+ 2 right|- 1 wrong'],
+  ['- Isla is sick\n\n+ cheap\n  and near\n* late', '- Isla is sick|+ cheap|and near|* late'],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
-])('any reader of Markdown shows the numbers of %j', (markdown, shown) => {
+])('any reader of Markdown shows the marks of %j', (markdown, shown) => {
   const text = inMailMarkdown(markdown);
   if (!shown) return expect(text.replaceAll('  \n', '\n')).toBe(markdown);
   const html = renderToStaticMarkup(createElement(Markdown, undefined, text));
