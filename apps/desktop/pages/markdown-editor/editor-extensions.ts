@@ -9,7 +9,7 @@ import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownRow, MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
 import { PastedLines } from './pasted-lines';
-import { RaisedFigures } from './raised-figures';
+import { PlainHtml } from './plain-html';
 import { StarterKitWithTightMarks } from './tight-marks';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
@@ -24,16 +24,11 @@ const ImageSource = Node.create({
   renderMarkdown: ({ attrs }) => attrs?.source,
 });
 
-/** Word also copies the comments on a text, and their signs in it. */
-const WORD_COMMENTS =
-  '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]';
-
 const TextParagraph = Paragraph.extend({
   parseHTML() {
     return [
       ...(this.parent?.() ?? []),
-      { tag: WORD_COMMENTS, ignore: true, priority: 100 },
-      // Hidden words are copied, too.
+      // Word also copies hidden words.
       {
         tag: '[style]:not(tr)',
         ignore: true,
@@ -152,7 +147,7 @@ export function createEditorExtensions({
     FencedCode,
     ...LITERAL_MARKUP,
     PastedLines,
-    RaisedFigures,
+    PlainHtml,
     CodeHighlighting,
     Markdown,
     Placeholder.configure({ placeholder }),

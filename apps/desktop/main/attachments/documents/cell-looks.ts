@@ -1,8 +1,8 @@
 import { posix } from 'node:path';
 import { type CellObject, utils, type WorkSheet } from '@e965/xlsx';
+import { hasSigns } from '@ostral/core/text/symbol-fonts';
 import { readParts } from './packed-parts';
 import { colourIn } from './seen-colour';
-import { hasSigns } from './symbol-fonts';
 import { attribute, elements } from './xml-elements';
 
 /** Of a font, or of the part of a text. */

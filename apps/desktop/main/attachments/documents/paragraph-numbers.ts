@@ -1,4 +1,5 @@
-import { withSigns } from './symbol-fonts';
+import { formatCount } from '@ostral/core/text/format-count';
+import { withSigns } from '@ostral/core/text/symbol-fonts';
 import type { WordStyles } from './word-styles';
 import { find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
 
@@ -26,74 +27,6 @@ interface ListMark {
   number?: string;
   bullet?: string;
   depth: number;
-}
-
-const ROMAN = Object.entries({
-  m: 1000,
-  cm: 900,
-  d: 500,
-  cd: 400,
-  c: 100,
-  xc: 90,
-  l: 50,
-  xl: 40,
-  x: 10,
-  ix: 9,
-  v: 5,
-  iv: 4,
-  i: 1,
-});
-
-function toRoman(count: number): string {
-  let rest = count;
-  return ROMAN.map(([digits, value]) => {
-    const times = Math.floor(rest / value);
-    rest %= value;
-    return digits.repeat(times);
-  }).join('');
-}
-
-/** After "z" comes "aa", then "bb". */
-const toLetters = (count: number) =>
-  String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
-
-/** "四十二" */
-function toIdeographs(count: number): string | undefined {
-  const [tens, ones] = [Math.floor(count / 10), count % 10];
-  const digit = (value: number) => '一二三四五六七八九'.charAt(value - 1);
-  if (tens > 9) return undefined;
-  return (tens > 1 ? digit(tens) : '') + (tens > 0 ? '十' : '') + digit(ones);
-}
-
-const oneOf = (signs: Iterable<string>) => (count: number) => [...signs][count - 1];
-
-/** How a level counts. Where this does not reach, and for all others, figures stand. */
-const COUNTERS: Record<string, (count: number) => string | undefined> = {
-  none: () => '',
-  decimalZero: (count) => String(count).padStart(2, '0'),
-  Letter: toLetters,
-  Roman: toRoman,
-  russian: oneOf('абвгдежзиклмнопрстуфхцчшщыэюя'),
-  hebrew1: oneOf('א ב ג ד ה ו ז ח ט י יא יב יג יד טו טז יז יח יט כ'.split(' ')),
-  hebrew2: oneOf('אבגדהוזחטיכלמנסעפצקרשת'),
-  arabicAlpha: oneOf('أبتثجحخدذرزسشصضطظعغفقكلمنهوي'),
-  arabicAbjad: oneOf('ابجدهوزحطيكلمنسعفصقرشتثخذضظغ'),
-  thaiLetters: oneOf('กขคงจฉชซฌญฎฏฐฑฒณดตถทธนบปผฝพฟภมยรลวศษสหฬอฮ'),
-  ganada: oneOf('가나다라마바사아자차카타파하'),
-  aiueo: oneOf('アイウエオカキクケコサシスセソタチツテト'),
-  iroha: oneOf('イロハニホヘトチリヌルヲワカヨタレソツネ'),
-  decimalEnclosedCircle: oneOf('①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳'),
-  ideographTraditional: oneOf('甲乙丙丁戊己庚辛壬癸'),
-  chineseCounting: toIdeographs,
-  taiwaneseCounting: toIdeographs,
-  japaneseCounting: toIdeographs,
-};
-
-export function formatCount(count: number, format: string): string {
-  const [, name = ''] =
-    /^(?:lower|upper)?(.+?)(?:Lower|Upper|FullWidth|Chinese|Thousand)?$/.exec(format) ?? [];
-  const text = (count > 0 || name === 'none' ? COUNTERS[name]?.(count) : undefined) ?? String(count);
-  return /upper/i.test(format) ? text.toUpperCase() : text;
 }
 
 function readLevel(level: XmlElement): Level {

@@ -1,11 +1,11 @@
 import { posix } from 'node:path';
+import { formatCount } from '@ostral/core/text/format-count';
+import { tickOf, withSigns } from '@ostral/core/text/symbol-fonts';
 import { drawnData } from './drawn-data';
 import { describeLeftOut } from './left-out';
 import { MERGED, markdownTable } from './markdown-table';
 import { markText } from './marked-text';
 import { readParts } from './packed-parts';
-import { formatCount } from './paragraph-numbers';
-import { tickOf, withSigns } from './symbol-fonts';
 import { attribute, decodeEntities, elements } from './xml-elements';
 import { childElements, findAll, parseXml, type XmlElement } from './xml-tree';
 

@@ -1,8 +1,8 @@
-import { EQUATION_FORMS } from './equation-text';
+import { EQUATION_FORMS, writeEquation } from '@ostral/core/text/equation-text';
+import { tickOf, withSigns } from '@ostral/core/text/symbol-fonts';
 import { MERGED, markdownTable } from './markdown-table';
 import { createNumbering } from './paragraph-numbers';
 import { colourIn } from './seen-colour';
-import { tickOf, withSigns } from './symbol-fonts';
 import { joinPieces, type Mark, marksOf, type Piece } from './word-looks';
 import { readWordStyles } from './word-styles';
 import { childElements, find, findAll, isOn, valueAt, type XmlElement } from './xml-tree';
@@ -211,6 +211,8 @@ export function createWordReader(
       return box ? text.replace(/\p{So}|$/u, tick(find(box, 'w14:checked'))) : text;
     },
 
+    'm:oMath': (equation, place) => writeEquation(readChildren(equation, place)),
+
     'w:footnoteReference': (note) => refer(note),
     'w:endnoteReference': (note) => refer(note),
     'w:commentRangeStart': ({ attributes: { 'w:id': id = '' } }) => {
@@ -245,7 +247,11 @@ export function createWordReader(
     if (equation) {
       const partOf = (name: string) =>
         childElements(element).flatMap((part) => (part.name === name ? readChildren(part, place) : []));
-      return equation((name) => partOf(name).join(', '), element);
+      const settingOf = (name: string) => {
+        const property = find(element, `${element.name}Pr`, name);
+        return property && (property.attributes['m:val'] ?? '');
+      };
+      return equation((name) => partOf(name).join(', '), settingOf);
     }
     if (!/:(?:t|delText)$/.test(element.name)) return readChildren(element, place);
     // A field within the code of another gives only that its result.

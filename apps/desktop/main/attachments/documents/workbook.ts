@@ -1,4 +1,5 @@
 import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
+import { withSigns } from '@ostral/core/text/symbol-fonts';
 import { coloursOf } from './cell-colours';
 import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-looks';
 import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
@@ -7,7 +8,6 @@ import { markText } from './marked-text';
 import { momentText, numberText } from './number-text';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
-import { withSigns } from './symbol-fonts';
 import { decodeEntities, elements } from './xml-elements';
 
 const ERROR_TEXTS = new Map<unknown, string>([

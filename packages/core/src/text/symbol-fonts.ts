@@ -22,10 +22,10 @@ export const hasSigns = (font: string) => Object.hasOwn(SIGNS, font);
 /** The signs that letters show in such a font, and letters of other fonts as they are. */
 export function withSigns(text: string, font = ''): string {
   const signs = SIGNS[font];
-  // The same places are used again from 0xf020 on.
+  // The same places are used again from 0xf020 on. A no-break space is one in any font.
   return signs
     ? text.replace(
-        /[ -\u00ff\uf020-\uf0ff]/g,
+        /[ -\u009f\u00a1-\u00ff\uf020-\uf0ff]/g,
         (letter) => signs[(letter.charCodeAt(0) & 0xff) - 0x20] ?? '\ufffd',
       )
     : text;

@@ -1,0 +1,92 @@
+import { Editor } from '@tiptap/core';
+import { expect, onTestFinished, test } from 'vitest';
+import { createEditorExtensions } from './editor-extensions';
+import { MarkdownExporter } from './markdown-exporter';
+
+function paste(html: string): string {
+  const editor = new Editor({ extensions: createEditorExtensions({ placeholder: '', autoLink: false }) });
+  onTestFinished(() => editor.destroy());
+  editor.view.pasteHTML(html);
+  return new MarkdownExporter('').export(editor);
+}
+
+const PADDING = `<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;
+</span>`;
+
+/** As Word writes it. */
+const item = (level: number, mark: string, text: string, font = 'Calibri', tag = 'p') =>
+  `<${tag} class=MsoListParagraphCxSpMiddle style='margin-left:72.0pt;mso-add-space:
+auto;text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+style='font-family:"${font}";mso-fareast-font-family:"${font}"'><span
+style='mso-list:Ignore'>${mark}${PADDING}</span></span><![endif]>${text}<o:p></o:p></${tag}>
+
+`;
+
+test.each([
+  [
+    'bullets of two levels, and ticks',
+    item(1, '·', 'raincoat', 'Symbol') +
+      item(2, 'o', 'with a <b>hood</b>', 'Courier New') +
+      item(3, '§', 'blue', 'Wingdings') +
+      item(1, 'ü', 'paid', 'Wingdings') +
+      '<p class=MsoNormal>Bye</p>' +
+      item(1, 'Ÿ', 'lunch', 'Wingdings'),
+    '- raincoat\n  - with a **hood**\n    - blue\n- ✓ paid\n\nBye\n\n- lunch',
+  ],
+  [
+    'numbers, and letters as words',
+    item(1, '3.', 'Coach') +
+      item(2, 'a)', 'at 8') +
+      item(2, 'b)', 'or 9') +
+      item(3, '·', 'door', 'Symbol') +
+      item(1, '4.', 'Bus') +
+      item(1, '7.', 'Walk') +
+      item(1, '1.2', 'Rent') +
+      item(1, '2', 'Terms', 'Calibri', 'h1'),
+    '3. Coach\n\n   a) at 8\n\n   b) or 9\n   - door\n4. Bus\n\n7\\. Walk\n\n1.2 Rent\n\n# 2 Terms',
+  ],
+  [
+    'the marks in a cell, and letters where it writes tags',
+    `<table><tr><td>Bring</td><td>${item(1, '·', 'cap', 'Symbol')}${item(1, '·', 'hat', 'Symbol')}</td></tr></table><ol style='margin-top:0cm' start=1 type=1>
+ <li class=MsoNormal style='mso-list:l0 level1 lfo1'>Coach</li>
+ <ol style='margin-top:0cm' start=2 type=a>
+  <li class=MsoNormal style='mso-list:l0 level2 lfo1'>at 8<o:p></o:p></li><li>at 9</li><ul><li>sharp</li></ul></ol><li>Bus</li></ol><ol><li style="list-style-type:upper-roman"><p>Ada</p><ul><li>x</li></ul></li></ol>`,
+    '| Bring | • cap • hat |\n| --- | --- |\n\n1. Coach\n\n   b. at 8\n\n   c. at 9\n   - sharp\n2. Bus\n\nI. Ada\n\n- x',
+  ],
+])('a list from Word has %s', (_, html, markdown) => {
+  expect(paste(html)).toBe(markdown);
+});
+
+/** An equation as Word copies it, with the looks of each part, and the picture that others show. */
+const equation = (markup: string) =>
+  `<!--[if gte msEquation 12]><m:oMath>${markup.replace(
+    /\{(.*?)\}/g,
+    `<i style='mso-bidi-font-style:normal'><span lang=EN-GB style='font-family:"Cambria Math",serif'><m:r>$1</m:r></span></i>`,
+  )}</m:oMath><![endif]--><![if !msEquation]><span style='position:relative;top:6.0pt;mso-text-raise:-6.0pt'><!--[if gte vml 1]><v:shape id="_x0000_i1025"><v:imagedata src="file:///C:/clip_image001.png"/></v:shape><![endif]--><![if !vml]><img width=30 src="file:///C:/clip_image002.png" v:shapes="_x0000_i1025"><![endif]></span><![endif]>`;
+const looks = `<span style='font-family:"Cambria Math",serif'><m:ctrlPr></m:ctrlPr></span>`;
+const fraction = (over: string, under: string) =>
+  `<m:f><m:fPr>${looks}</m:fPr><m:num>{${over}}</m:num><m:den>{${under}}</m:den></m:f>`;
+
+test.each([
+  [`{x=}${fraction('3', '4')}`, 'x=3/4'],
+  [`{2}${fraction('3', '4')}{x}`, '2 3/4 x'],
+  [
+    `<m:sSup><m:sSupPr>${looks}</m:sSupPr><m:e>{x}</m:e><m:sup>{2}</m:sup></m:sSup>{+}${fraction('a+b', '10')}`,
+    'x²+(a+b)/10',
+  ],
+  [
+    `<m:d><m:dPr><m:begChr m:val="["/><m:endChr m:val="]"/>${looks}</m:dPr><m:e><m:rad><m:radPr><m:degHide m:val="on"/>${looks}</m:radPr><m:deg/><m:e>{16}</m:e></m:rad></m:e></m:d>`,
+    '[√16]',
+  ],
+])('an equation stays in its sentence: %s', (markup, text) => {
+  expect(paste(`<p class=MsoNormal>Solve ${equation(markup)} and go on.<o:p></o:p></p>`)).toBe(
+    `Solve ${text} and go on.`,
+  );
+});
+
+test('letters of fonts that show signs are pasted as these signs', () => {
+  const sign = (letter: string, font = 'Wingdings') =>
+    `<span style='font-family:${font};mso-ascii-font-family:Calibri;mso-char-type:symbol;mso-symbol-font-family:${font}'><span style='mso-char-type:symbol;mso-symbol-font-family:${font}'>${letter}</span></span>`;
+  const html = `<p>7B ${sign('à')} hall ${sign('J')}, 5 ${sign('m', 'Symbol')}m, <font face="Wingdings">ü&nbsp;</font>voilà</p>`;
+  expect(paste(html)).toBe('7B → hall ☺, 5 μm, ✓\u00a0voilà');
+});
