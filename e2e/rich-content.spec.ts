@@ -242,6 +242,49 @@ test('a reply reaches a document with its form and directions, and without the c
   await expect(answer.getByRole('link', { name: 'the terms' })).toBeVisible();
 });
 
+test('numbers, ticks and headings that are selected in a reply reach another document', async ({
+  signedIn: { page },
+  model,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const columns = [{ key: 'cost', label: 'Cost' }];
+  const table = fence('datatable', JSON.stringify({ columns, rows: [{ cost: 'Heating' }] }));
+  const lists = '1. Keys\n2. Meter\n3. Plan\n\nHandover:\n\n- [x] **Walls**\n- [ ] Cellar';
+  model.script(`${lists}\n\n${table}\n\nGoodbye`);
+  await startChat(page, 'What is left to do?');
+  await turnEnded(page);
+  const answer = page.getByRole('article', { name: 'Ostral' });
+  await answer.getByRole('button', { name: 'Cost' }).waitFor();
+  const drawn = await answer.innerHTML();
+  async function copyBetween(first: string, last: string) {
+    await answer.evaluate(
+      (element, words) => {
+        const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+        const found: Text[] = [];
+        while (texts.nextNode())
+          if (words.includes(texts.currentNode.textContent ?? '')) found.push(texts.currentNode as Text);
+        const [from, to = from] = found;
+        if (from && to) getSelection()?.setBaseAndExtent(from, 0, to, to.length);
+      },
+      [first, last],
+    );
+    await page.keyboard.press('ControlOrMeta+c');
+    return page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      return Promise.all(
+        ['text/html', 'text/plain'].map(async (type) => (await item?.getType(type))?.text()),
+      );
+    });
+  }
+  const [html, text] = await copyBetween('Meter', 'Goodbye');
+  expect(html).toMatch(
+    /<ol[^>]* start="2".*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar<.*<th[^>]*>Cost<\/th>/s,
+  );
+  expect(text).toMatch(/☑ Walls\n☐ Cellar\nCost\nHeating/);
+  expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
+  expect(await answer.innerHTML()).toBe(drawn);
+});
+
 test('a copied reply has its tables as tables and the names of its pictures', async ({
   signedIn: { page },
   driver,

@@ -308,3 +308,43 @@ test.each([
 test('a document of many blocks does not keep the window busy', { timeout: 10_000 }, () => {
   load('a\n\n'.repeat(17_000));
 });
+
+const LISTS =
+  '5. Keys\n6. **Meter** card\n7. Plan\n   - of the [hall](https://a.example)\n\n- [x] Walls\n- [ ] Cellar\n\n| Cost | Share |\n| --- | --- |\n| Heating | 1,516 € |';
+
+function copyFrom(editor: Editor, first: string, last = first) {
+  const places = new Map<string, number>();
+  editor.state.doc.descendants((node, position) => void places.set(node.text ?? '', position));
+  const [from = 0, to = 0] = [first, last].map((text) => places.get(text));
+  editor.commands.setTextSelection({ from, to: to + last.length });
+  const { dom, text } = editor.view.serializeForClipboard(editor.state.selection.content());
+  return { html: dom.innerHTML, text };
+}
+
+test('lists, boxes and tables are copied as they read, for programs with and without formatting', () => {
+  const editor = load(LISTS);
+  const { html, text } = copyFrom(editor, 'Meter', '1,516 €');
+  expect(text).toBe(
+    '6. Meter card\n7. Plan\n   - of the hall (https://a.example)\n\n☑ Walls\n☐ Cellar\n\nCost\tShare\nHeating\t1,516 €',
+  );
+  expect(html).toMatch(/<ol[^>]* start="6".*<li[^>]*><p>☑ Walls<\/p><\/li><li[^>]*><p>☐ Cellar/);
+  expect(copyFrom(editor, 'Plan').text).toBe('Plan');
+  const mail = load('');
+  mail.view.pasteHTML(html);
+  expect(new MarkdownExporter('').export(mail)).toBe(LISTS.slice(LISTS.indexOf('6.')));
+});
+
+test.each([
+  // From a web page, an answer, a word processor and a text of boxes that are not all at the start of an item.
+  [
+    '<ul><li><input type="checkbox" checked> <b>a</b><ul><li>b</li></ul></li><li><p><input type=checkbox>c</p></li></ul>',
+    '- [x] **a**\n  - b\n- [ ] c',
+  ],
+  ['<ul><li>☑ a</li><li> ☐ c</li></ul>', '- [x] a\n- [ ] c'],
+  ['<ul><li role="checkbox" aria-checked="true"><p>a</p></li></ul>', '- [x] a'],
+  ['<ul><li>☑ a</li><li>c</li></ul><ol><li><input type="checkbox"> d</li></ol>', '- ☑ a\n- c\n\n1. ☐ d'],
+])('the boxes in %s are pasted', (html, markdown) => {
+  const editor = load('');
+  editor.view.pasteHTML(html);
+  expect(new MarkdownExporter('').export(editor)).toBe(markdown);
+});

@@ -5,9 +5,11 @@ import { Placeholder } from '@tiptap/extensions';
 import { Markdown } from '@tiptap/markdown';
 import { AutoLink } from './auto-link';
 import { CodeHighlighting } from './code-highlighting';
+import { CopiedForm } from './copied-form';
 import { FencedCode } from './fenced-code';
 import { LITERAL_MARKUP } from './literal-markup';
 import { MarkdownRow, MarkdownTable, OneLineCell, OneLineHeader } from './markdown-table';
+import { PastedBoxes, readTasks, withoutBox } from './pasted-boxes';
 import { PastedLines } from './pasted-lines';
 import { PlainHtml } from './plain-html';
 import { StarterKitWithTightMarks } from './tight-marks';
@@ -94,6 +96,8 @@ const Item = ListItem.extend({
 
 /** The library drops the marks of what stands below a task's first line. */
 const Task = TaskItem.extend({
+  parseHTML: () => [{ tag: 'li[data-type="taskItem"]', priority: 51, contentElement: withoutBox }],
+  renderHTML: ({ HTMLAttributes }) => ['li', { ...HTMLAttributes, 'data-type': 'taskItem' }, 0],
   parseMarkdown({ nestedTokens, ...token }, helpers) {
     return this.parent?.({ ...token, nestedTokens: nestedTokens?.map(asParagraph) }, helpers) ?? [];
   },
@@ -102,6 +106,9 @@ const Task = TaskItem.extend({
 const { markdownTokenizer: taskTokenizer } = TaskList.config;
 
 const Tasks = TaskList.extend({
+  parseHTML() {
+    return [...(this.parent?.() ?? []), { tag: 'ul', priority: 51, getAttrs: readTasks }];
+  },
   markdownTokenizer: taskTokenizer && {
     ...taskTokenizer,
     // The library would cut the paragraph "\- [ ] text" behind its backslash. It finds a list on a line of its own anyway.
@@ -146,6 +153,8 @@ export function createEditorExtensions({
     TextParagraph,
     FencedCode,
     ...LITERAL_MARKUP,
+    CopiedForm,
+    PastedBoxes,
     PastedLines,
     PlainHtml,
     CodeHighlighting,

@@ -5,28 +5,83 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
 import { cellsToMarkdown } from '../table/table-text';
+import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
 import './copied-text.css';
 
 const TEXTS = '[dir="auto"]:not(input, textarea)';
 const LOCAL_LINKS = 'a[href]:not([href^="http" i], [href^="mailto:" i])';
+const CELL_BUTTONS = '[data-block] :is(th, td) > button';
+
+type Undo = () => void;
+
+function changeAttribute(element: Element, name: string, value?: string): Undo {
+  const before = element.getAttribute(name);
+  if (value === undefined) element.removeAttribute(name);
+  else element.setAttribute(name, value);
+  return () => (before === null ? element.removeAttribute(name) : element.setAttribute(name, before));
+}
+
+/** The sign becomes part of the words, with which a selection often begins. */
+function drawBox(item: HTMLElement): Undo {
+  const box = item.querySelector('input');
+  const words = findWords(item);
+  if (!box || !words) return () => undefined;
+  const { parentNode, nextSibling } = box;
+  const sign = boxSign(box.checked);
+  words.insertData(0, sign);
+  box.remove();
+  return () => {
+    words.deleteData(0, sign.length);
+    parentNode?.insertBefore(box, nextSibling);
+  };
+}
+
+function drawAsText(button: HTMLElement): Undo {
+  const words = [...button.childNodes].filter(({ nodeName }) => nodeName !== 'svg');
+  const text = document.createTextNode(words.map(({ textContent }) => textContent).join(''));
+  button.replaceWith(text);
+  return () => text.replaceWith(button);
+}
+
+const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
+
+/** What is selected there is only words of it. */
+function isWithinItem(selected?: Range): boolean {
+  const item = itemOf(selected?.startContainer);
+  return !!item && item === itemOf(selected?.endContainer);
+}
+
+/** The browser numbers the first line that is copied like the first of its list. */
+function keepNumber(list: HTMLOListElement, { startContainer, startOffset }: Range): Undo {
+  const index = [...list.children].findIndex((item) => item.contains(startContainer));
+  const item = list.children[index];
+  if (!item) return () => undefined;
+  const selected = document.createRange();
+  selected.setStart(startContainer, startOffset);
+  selected.setEndAfter(item);
+  const skipped = selected.toString().trim() ? index : index + 1;
+  return changeAttribute(list, 'start', `${list.start + skipped}`);
+}
 
 /**
- * Other programs know no direction "auto", and would begin an Arabic paragraph on the left. Nor does a link to a file lead
- * anywhere from a document that is sent away. The result undoes it.
+ * Other programs know no direction "auto", and would begin an Arabic paragraph on the left. They leave out boxes, and the
+ * buttons that sort a table. Nor does a link to a file lead anywhere from a document that is sent away. The result undoes it.
  */
-function fitIntoDocument(
-  page: ParentNode,
-  isCopied: (element: HTMLElement) => boolean = () => true,
-): () => void {
-  const find = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)].filter(isCopied);
-  const texts = find(TEXTS);
-  const links = find(LOCAL_LINKS).map((link) => ({ link, href: link.getAttribute('href') ?? '' }));
-  for (const text of texts) text.dir = text.matches(':dir(rtl)') ? 'rtl' : 'ltr';
-  for (const { link } of links) link.removeAttribute('href');
+function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
+  const find = <Found extends HTMLElement>(selector: string) =>
+    [...page.querySelectorAll<Found>(selector)].filter(
+      (element) => !selected || (selected.intersectsNode(element) && !element.isContentEditable),
+    );
+  const changes = [
+    ...find(TEXTS).map((text) => changeAttribute(text, 'dir', text.matches(':dir(rtl)') ? 'rtl' : 'ltr')),
+    ...find(LOCAL_LINKS).map((link) => changeAttribute(link, 'href')),
+    ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
+    ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
+    ...find(CELL_BUTTONS).map(drawAsText),
+  ];
   return () => {
-    for (const text of texts) text.dir = 'auto';
-    for (const { link, href } of links) link.setAttribute('href', href);
+    for (const undo of changes) undo();
   };
 }
 
@@ -37,10 +92,7 @@ function copySelection(): void {
   const range = selection.getRangeAt(0);
   const { commonAncestorContainer: place } = range;
   const part = place instanceof HTMLElement ? place : place.parentElement;
-  const undo = fitIntoDocument(
-    document,
-    (element) => range.intersectsNode(element) && !element.isContentEditable,
-  );
+  const undo = fitIntoDocument(document, range);
   // To draw the whole window anew takes long in a long chat. The text's background is that of whatever lies behind it.
   part?.toggleAttribute('data-copying', true);
   for (let element = part; element; element = element.parentElement)
