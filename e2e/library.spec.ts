@@ -86,8 +86,6 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await page.getByRole('columnheader', { name: 'Updated' }).click();
   await page.keyboard.press('Tab');
   await expect(editor.getByRole('row')).toHaveCount(2);
-  await page.keyboard.press('Escape');
-  await expect(editor.getByRole('row')).toHaveCount(1);
   await row.first().click();
   await expect(editor).toHaveText('Ship in May.');
   await row.last().click({ button: 'right' });

@@ -1,5 +1,6 @@
 import { inMailMarkdown, inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Editor } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
@@ -173,7 +174,21 @@ test('what is typed after a pasted table stands below it, and cells pasted into 
   expect(new MarkdownExporter('').export(editor)).toBe(text);
   editor.commands.setTextSelection(4);
   editor.view.pasteHTML(cells.replace('12', '15'));
-  expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15'));
+  type(editor, ' pcs');
+  expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15').replace('6', '6 pcs'));
+});
+
+test('rows that are pasted into a table as text fill its cells, and other text with a tab stays in one', () => {
+  const editor = load('| Name | Address |\n| --- | --- |\n| Ada | Rue 1 |\n\nEnd');
+  const saved = () => new MarkdownExporter('').export(editor);
+  editor.commands.setTextSelection(26);
+  editor.view.pasteText('Ann\t"Kade 2\n9000 ""Gent"""\r\n"Wim" B.\t\r\n\r\nBo\tPlein 3\r\n');
+  type(editor, 'b');
+  const rows = '| Name | Address |\n| --- | --- |\n| Ann | Kade 2 9000 "Gent" |\n| "Wim" B. |  |\n';
+  expect(saved()).toBe(`${rows}| Bo | Plein 3b |\n\nEnd`);
+  editor.view.pasteText('\n');
+  editor.view.pasteText('Gent\nTel.\t09');
+  expect(saved()).toContain('| Bo | Plein 3b Gent Tel.\t09 |');
 });
 
 test('a figure that is copied from a table or a spreadsheet goes into the sentence where it is pasted', () => {
@@ -230,7 +245,7 @@ test('Enter adds a row to a table, and in an empty last one leaves it', () => {
   expect(saved()).toBe(`${table}\n| Miete | إيجار! |\n\nTerms\n\nEnd`);
 });
 
-test('Tab adds a row to a table, which is saved once it holds words, and goes when it is left empty', () => {
+test('Tab adds a row to a table, which is saved while it holds words, and keeps their history', () => {
   const text = '|Name|Phone|\n|:--|--:|\n|Preuß|030|\n\nEnd';
   const editor = load(text);
   const onUpdate = vi.fn();
@@ -242,29 +257,29 @@ test('Tab adds a row to a table, which is saved once it holds words, and goes wh
     editor.view.dom.dispatchEvent(new KeyboardEvent('keyup', { key }));
     return isTaken;
   }
-  const countRows = () => editor.view.dom.querySelectorAll('tr').length;
 
   editor.commands.setTextSelection(5);
   for (let tabs = 0; tabs < 5; tabs++) expect(press('Tab')).toBe(true);
-  expect(countRows()).toBe(3);
+  expect(editor.view.dom.querySelectorAll('tr')).toHaveLength(3);
   // The user goes on to what follows the text.
   expect(press('Tab')).toBeFalsy();
-  press('Tab', true);
-  press('Tab', true);
-  expect(countRows()).toBe(2);
   expect(onUpdate).not.toHaveBeenCalled();
   expect(exporter.export(editor)).toBe(text);
 
-  press('Tab');
   const changed = load(`New\n\n${text}`);
   offerSameRow(editor.state, changed);
   type(changed, 'Weiss');
   expect(exporter.export(changed)).toContain('| Preuß | 030 |\n| Weiss |  |\n\nEnd');
 
-  press('Tab');
   type(editor, '040');
-  press('Tab');
-  expect(exporter.export(editor)).toContain('| Preuß | 030 |\n|  | 040 |\n\nEnd');
+  const row = '| Preuß | 030 |\n|  | 040 |\n\nEnd';
+  expect(exporter.export(editor)).toContain(row);
+  const { from } = editor.state.selection;
+  editor.view.dispatch(closeHistory(editor.state.tr.delete(from - 3, from)));
+  for (let tabs = 0; tabs < 2; tabs++) press('Tab', true);
+  expect(exporter.export(editor)).toBe(text);
+  editor.commands.undo();
+  expect(exporter.export(editor)).toContain(row);
 });
 
 test('an edit keeps the line ends, and a code block whose fence is indented', () => {

@@ -10,8 +10,8 @@ import {
 import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, Selection } from '@tiptap/pm/state';
-import { isInTable, TableMap } from '@tiptap/pm/tables';
-import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
+import { handlePaste, isInTable, TableMap } from '@tiptap/pm/tables';
+import type { EditorView } from '@tiptap/pm/view';
 import { findSamePlace } from './find-same-place';
 
 const TABLE =
@@ -108,7 +108,7 @@ export const MarkdownRow = TableRow.extend({
   addAttributes: () => ({
     /** A spreadsheet also copies what it hides, and a merged cell can reach over that. */
     isHidden: { default: false, rendered: false, parseHTML: isHidden },
-    /** Tab has added it. It belongs to the text once it holds words: who passes through a table changes nothing. */
+    /** Tab has added it. It is written once it holds words: who only passes through a table changes nothing. */
     isOffered: { default: false, rendered: false, parseHTML: () => false },
   }),
 });
@@ -167,6 +167,14 @@ function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
   return new Slice(slice.content.append(line), slice.openStart, 1);
 }
 
+/** The library leaves pasted cells selected, where the next letter would replace them all. */
+function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+  if (!handlePaste(view, event, slice)) return false;
+  const { selection, tr } = view.state;
+  view.dispatch(tr.setSelection(Selection.near(selection.$head, -1)).scrollIntoView());
+  return true;
+}
+
 const findRow = findParentNode(({ type }) => type.name === 'tableRow');
 
 const isEmptyRow = (row: Node) => row.children.every((cell) => !cell.firstChild?.childCount);
@@ -199,33 +207,6 @@ export function offerSameRow(left: EditorState, editor: Editor): void {
   offerRow(editor);
 }
 
-/** The offered rows that are still empty, each with its position. */
-function findOffered(doc: Node): { row: Node; start: number }[] {
-  const offered: { row: Node; start: number }[] = [];
-  doc.descendants((row, start) => {
-    if (row.attrs.isOffered && isEmptyRow(row)) offered.push({ row, start });
-    return !row.isTextblock;
-  });
-  return offered;
-}
-
-/** Where the user leaves the text, such a row is only hidden: it keeps the caret, and the next words, for their return. */
-const markOffered = ({ doc }: EditorState) =>
-  DecorationSet.create(
-    doc,
-    findOffered(doc).map(({ row, start }) =>
-      Decoration.node(start, start + row.nodeSize, { class: 'offered-row' }),
-    ),
-  );
-
-/** Once the caret has left them for another place in the text. */
-function withdrawRows(view: EditorView): void {
-  const { tr, doc, selection } = view.state;
-  for (const { row, start } of findOffered(doc).reverse())
-    if (findRow(selection)?.node !== row) tr.delete(start, start + row.nodeSize);
-  if (tr.docChanged) view.dispatch(tr.setMeta('preventUpdate', true).setMeta('addToHistory', false));
-}
-
 /** If it has the caret, and is not the head. The caret goes to the row above or, from the last row, below the table. */
 function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): boolean {
   const { $from } = state.selection;
@@ -255,17 +236,8 @@ export const MarkdownTable = Table.extend({
     view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
   },
   addProseMirrorPlugins() {
-    return [
-      ...(this.parent?.() ?? []),
-      new Plugin({
-        props: {
-          transformPasted: fitIntoPlace,
-          decorations: markOffered,
-          // What stands below moves up, which it must not do under a mouse button that is down.
-          handleDOMEvents: { keyup: withdrawRows, click: withdrawRows },
-        },
-      }),
-    ];
+    const props = { transformPasted: fitIntoPlace, handlePaste: pasteCells };
+    return [new Plugin({ props }), ...(this.parent?.() ?? [])];
   },
   addKeyboardShortcuts() {
     const keys = this.parent?.();
