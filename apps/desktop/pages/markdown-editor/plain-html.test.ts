@@ -90,3 +90,20 @@ test('letters of fonts that show signs are pasted as these signs', () => {
   const html = `<p>7B ${sign('à')} hall ${sign('J')}, 5 ${sign('m', 'Symbol')}m, <font face="Wingdings">ü&nbsp;</font>voilà</p>`;
   expect(paste(html)).toBe('7B → hall ☺, 5 μm, ✓\u00a0voilà');
 });
+
+test('a picture in a line of words is pasted as what it stands for, and any other only if it is a sign', () => {
+  const html = `<div><a href="https://a.example"><img alt="Logo"></a></div><p><img alt="Photo"><br>Hi,</p>
+    <p>Isla is better <span><img alt="👍"></span> but<br><b><img alt="Jack"></b> <img alt="🤒"> has it.</p>
+    <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>`;
+  const lines = [
+    'Hi,',
+    'Isla is better 👍 but  \n**Jack** 🤒 has it.',
+    'So {\\displaystyle A=\\pi r^{2}}',
+    '🎉',
+  ];
+  expect(
+    paste(html)
+      .trim()
+      .split(/\n\s*\n/),
+  ).toEqual(lines);
+});

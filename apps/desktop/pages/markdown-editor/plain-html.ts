@@ -73,6 +73,24 @@ function raiseFigures(page: DocumentFragment): void {
   }
 }
 
+const LINES =
+  'p, div, li, td, th, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, figure, figcaption, pre, br, hr';
+
+function hasWordsBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
+  const next = node[side] ?? node.parentElement;
+  if (!next || (next instanceof Element && next.matches(LINES))) return false;
+  return (next === node[side] && /\S/.test(next.textContent ?? '')) || hasWordsBeside(next, side);
+}
+
+/** Many pages draw their emojis and formulas. A sign, and a picture in a line of words, is a part of the text. */
+function readPictures(page: DocumentFragment): void {
+  for (const picture of page.querySelectorAll('img')) {
+    const isSign = !/[\p{L}\p{N}]/u.test(picture.alt);
+    if (isSign || hasWordsBeside(picture, 'previousSibling') || hasWordsBeside(picture, 'nextSibling'))
+      picture.replaceWith(picture.alt);
+  }
+}
+
 const LETTERED: Record<string, string> = {
   a: 'lower-alpha',
   A: 'upper-alpha',
@@ -150,7 +168,15 @@ function buildLists(page: DocumentFragment): void {
   }
 }
 
-const STEPS = [dropComments, writeEquations, writeSigns, raiseFigures, writeLetters, buildLists];
+const STEPS = [
+  dropComments,
+  writeEquations,
+  readPictures,
+  writeSigns,
+  raiseFigures,
+  writeLetters,
+  buildLists,
+];
 
 /** What other programs, Word above all, write in ways of their own, as the editor reads it. */
 function inPlainHtml(html: string): string {
