@@ -92,7 +92,7 @@ test('letters of fonts that show signs are pasted as these signs', () => {
 });
 
 test('a picture in a line of words is pasted as what it stands for, and any other only if it is a sign', () => {
-  const html = `<div><a href="https://a.example"><img alt="Logo"></a></div><p><img alt="Photo"><br>Hi,</p>
+  const html = `<a href="https://a.example"><img alt="Logo"></a><!--End--><p><img alt="Photo"><br>Hi,</p>
     <p>Isla is better <span><img alt="👍"></span> but<br><b><img alt="Jack"></b> <img alt="🤒"> has it.</p>
     <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>`;
   const lines = [
@@ -101,9 +101,5 @@ test('a picture in a line of words is pasted as what it stands for, and any othe
     'So {\\displaystyle A=\\pi r^{2}}',
     '🎉',
   ];
-  expect(
-    paste(html)
-      .trim()
-      .split(/\n\s*\n/),
-  ).toEqual(lines);
+  expect(paste(html).trim()).toBe(lines.join('\n\n'));
 });

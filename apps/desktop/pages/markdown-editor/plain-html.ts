@@ -79,7 +79,8 @@ const LINES =
 function hasWordsBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
   const next = node[side] ?? node.parentElement;
   if (!next || (next instanceof Element && next.matches(LINES))) return false;
-  return (next === node[side] && /\S/.test(next.textContent ?? '')) || hasWordsBeside(next, side);
+  const isBeside = next === node[side] && !(next instanceof Comment);
+  return (isBeside && /\S/.test(next.textContent ?? '')) || hasWordsBeside(next, side);
 }
 
 /** Many pages draw their emojis and formulas. A sign, and a picture in a line of words, is a part of the text. */
