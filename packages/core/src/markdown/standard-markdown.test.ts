@@ -27,6 +27,10 @@ test.each([
     '~~3%~~8%, may~~, if asked,~~ 5 ~~ 6 `~~3%~~8%`',
     '<del>3%</del>8%, may<del>, if asked,</del> 5 ~~ 6 <code>~~3%~~8%</code>',
   ],
+  [
+    '\\\\NAS\\Shop\\_New\\, **C:\\my_a b\\.c\\**, D:\\\\_x\\_y, `C:\\_x` or \\_d\\_',
+    '\\\\NAS\\Shop\\_New\\, <b>C:\\my_a b\\.c\\</b>, D:\\_x_y, <code>C:\\_x</code> or _d_',
+  ],
   ['**1**2, c**a**t, Länge*Breite*Höhe and 5*', '<b>1</b>2, c<b>a</b>t, Länge*Breite*Höhe and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
   const html = renderToStaticMarkup(
@@ -46,6 +50,7 @@ test.each([
   ['Thanks!\n--\nAda\n==', 'Thanks!|--|Ada|=='],
   ['Price (*): 5 €\n(*) net', 'Price (*): 5 €|(*) net'],
   ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],
+  ['C:\\a\\__b__\\*.txt *net, C:\\a[1]_', 'C:\\a\\__b__\\*.txt *net, C:\\a[1]_'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {
   const read = (text: string) =>

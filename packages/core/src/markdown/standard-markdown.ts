@@ -6,10 +6,12 @@ import { unified } from 'unified';
 import { withMarksOutsideBold } from './bold-marks';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
+import { changeOutsideCode } from './outside-code';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
 import { withWholeCells } from './table-cells';
 import { withUnusedDefinitions } from './unused-definitions';
+import { withWholePaths } from './windows-paths';
 import { withWrittenLines } from './written-lines';
 
 /** "<name>" is seldom meant as a tag. */
@@ -30,7 +32,13 @@ const ourReader = unified()
   .use(withProductsAsText)
   .use(withUnusedDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
-  .use(remarkStringify, { bullet: '-', rule: '-', handlers: { break: () => '  \n' } })
+  .use(remarkStringify, {
+    bullet: '-',
+    rule: '-',
+    handlers: { break: () => '  \n' },
+    // Tells that a path is not written as it is.
+    unsafe: [{ before: '[A-Za-z]:', character: '\\' }],
+  })
   .freeze();
 
 const ourMailReader = ourReader()
@@ -39,7 +47,12 @@ const ourMailReader = ourReader()
   .use(withWrittenLines)
   .freeze();
 
-const asMeant = (markdown: string) => withMarksOutsideBold(withWholeCells(markdown));
+const asMeant = (markdown: string) =>
+  changeOutsideCode(
+    markdown,
+    (text) => ourReader.parse(text),
+    (text) => withMarksOutsideBold(withWholeCells(withWholePaths(text))),
+  );
 
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
 export function inStandardMarkdown(markdown: string): string {

@@ -186,6 +186,14 @@ test.each([
   expect(draw(text).textContent).toBe(shown);
 });
 
+test('a Windows path keeps its backslashes', () => {
+  const text = String.raw`\\NAS\Shop\_Prices\2027.xlsx (or "C:\Users\Nora Smith\.ostral\") and D:\#1045.`;
+  expect(draw(text).textContent).toBe(text);
+  expect(draw(String.raw`**C:\_new\**, $$f:\{1\}\to\_$$, C:\\my\_a, 5\*3`).textContent).toBe(
+    String.raw`C:\_new\, f:\{1\}\to\_, C:\my_a, 5*3`,
+  );
+});
+
 test('a bar in the code of a cell moves no other cell', () => {
   const table = '| a | b |\n|---|---|\n| `x|y` | 1 |\n| 2 | 3 | 4 |\n| `5` | `6` | |\n| `7|8` | \\|\\| |';
   const cells = [...draw(table).querySelectorAll('td')].map((cell) => cell.textContent);
