@@ -3,7 +3,7 @@ import { withMarksOutsideBold } from './bold-marks';
 import { withWholeFileLinks } from './file-links';
 import { withDollarMath } from './math-delimiters';
 import { changeOutsideCode } from './outside-code';
-import { withWholeCells } from './table-cells';
+import { showBarsOfMath, withWholeCells } from './table-cells';
 import { withWholePaths } from './windows-paths';
 
 const inMarkdown = (text: string) =>
@@ -25,6 +25,8 @@ export function withModelMarkdown(this: Processor): void {
     const parse = (source: string) => parser(source, Object.assign(file, { value: source }));
     let tree: Node | undefined;
     const known = changeOutsideCode(text, (source) => (tree = parse(source)), inMarkdown);
-    return tree && known === text && !text.includes('$$') ? tree : parse(known);
+    if (!tree || known !== text || text.includes('$$')) tree = parse(known);
+    showBarsOfMath(tree);
+    return tree;
   };
 }

@@ -64,8 +64,8 @@ test.each([
 });
 
 test('a table is written so that all readers know it, and a cell too many goes out with the last one', () => {
-  const table = '| a | b |\n| --- | --- |\n| 2\\*3\\*4 | 2 \\| 3 |';
-  expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |')).toBe(table);
+  const table = '| a | b |\n| --- | --- |\n| 2\\*3\\*4 | 2 \\| 3 |\n| $$\\|x\\|$$ | 5 |';
+  expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |\n|$$|x|$$|5|')).toBe(table);
 });
 
 test('a mail that all read alike goes out as it was written, but for the blanks that end a line', () => {

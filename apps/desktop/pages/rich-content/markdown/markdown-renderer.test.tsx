@@ -201,6 +201,17 @@ test('a bar in the code of a cell moves no other cell', () => {
   expect(draw(`\`\`\`md\n${table}\n\`\`\``).textContent).toContain(table);
 });
 
+test('a bar in the math of a table is the one that stands outside of it', () => {
+  const table = String.raw`| \(|x|\) | b |
+|---|---|
+| $$|-5|$$ | 5 |
+| $$$ | $$P(A\|B)$$ |
+| $$\left|x\right|$$ | $$|x| = 5$$ |`;
+  const cells = [...draw(table).querySelectorAll('th, td')].map((cell) => cell.textContent);
+  expect(cells).toEqual(['|x|', 'b', '|-5|', '5', '$$$', 'P(A|B)', '\\left|x\\right|', '|x| = 5']);
+  expect(draw('$$\\|x\\|$$').textContent).toBe('\\|x\\|');
+});
+
 test('only links to files take blanks, and code stays as it is written', () => {
   const page = draw('[a](/b "title") and `[x](/a b)`\n\n```\n[x](/a b)\n```');
   expect(page.querySelector('a')?.title).toBe('title');
