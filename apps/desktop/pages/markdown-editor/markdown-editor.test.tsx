@@ -8,3 +8,8 @@ test('a document is edited as plain text where the editor would show the 1st as 
   render(<MarkdownEditor version={0} initialContent={text} />);
   expect(await screen.findByRole('textbox')).toHaveProperty('value', text);
 });
+
+test('figures that were written as raised are shown so, and the rest of the text as before', async () => {
+  render(<MarkdownEditor version={0} initialContent="**CO<sub>2</sub>**: 10<sup>-3</sup> <b>" />);
+  expect((await screen.findByText('CO₂')).parentElement?.textContent).toBe('CO₂: 10⁻³ <b>');
+});

@@ -5,11 +5,11 @@ import { linkTargetOf } from './link-targets';
 
 /** A draft is rid of these, but an entity in it can still stand for one. */
 const UNDRAWN = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/gu;
-/** What sets off words in Markdown. */
-const SIGNS = /[\s!-/:-@[-`{-~]/g;
+/** What sets off words in Markdown, and the minus of a raised figure. */
+const SIGNS = /[\s!-/:-@[-`{-~−]/g;
 const TEXT_SIGNS = /[*_`\\]/g;
-/** A ticked box, and a blank. */
-const WORDLESS = /\[x\](?!\()|&nbsp;/gi;
+/** A ticked box, a blank, and the tags around figures that are drawn raised. */
+const WORDLESS = /\[x\](?!\()|&nbsp;|<\/?su[bp]>/gi;
 /** A link whose text is its address, which is drawn once. */
 const BARE_LINK = /\[([^[\]]+)\]\((?:mailto:|http:\/\/)?\1\)/g;
 
@@ -30,7 +30,7 @@ function drawnText(doc: Node): string {
 }
 
 function wordsOf(text: string): string {
-  return decodeHtmlEntities(text).replace(WORDLESS, '').replace(SIGNS, '');
+  return decodeHtmlEntities(text).replace(WORDLESS, '').normalize('NFKC').replace(SIGNS, '');
 }
 
 /** False where the words of the Markdown are not just those to be seen, whatever the reason. */

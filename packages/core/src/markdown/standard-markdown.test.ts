@@ -50,6 +50,10 @@ test.each([
   ['Thanks!\n--\nAda\n==', 'Thanks!|--|Ada|=='],
   ['Price (*): 5 €\n(*) net', 'Price (*): 5 €|(*) net'],
   ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],
+  [
+    '6 CO<sub>2</sub>, Ca<sup>2+</sup>, x<sup>k</sup> `a<sub>1</sub>`',
+    '6 CO₂, Ca²⁺, x&lt;sup&gt;k&lt;/sup&gt; <code>a&lt;sub&gt;1&lt;/sub&gt;</code>',
+  ],
   ['C:\\a\\__b__\\*.txt *net, C:\\a[1]_', 'C:\\a\\__b__\\*.txt *net, C:\\a[1]_'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {

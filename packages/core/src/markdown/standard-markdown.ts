@@ -3,6 +3,7 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
+import { withDrawnFigures } from '../text/raised-figures';
 import { withMarksOutsideBold } from './bold-marks';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
@@ -51,7 +52,7 @@ const asMeant = (markdown: string) =>
   changeOutsideCode(
     markdown,
     (text) => ourReader.parse(text),
-    (text) => withMarksOutsideBold(withWholeCells(withWholePaths(text))),
+    (text) => withMarksOutsideBold(withWholeCells(withWholePaths(withDrawnFigures(text)))),
   );
 
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
