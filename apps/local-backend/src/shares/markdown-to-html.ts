@@ -1,5 +1,6 @@
 import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
+import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
 import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
@@ -65,6 +66,7 @@ const ANSWERED: Plugins = [
   ...GFM,
   [remarkMath, { singleDollarTextMath: false }],
   withListMarksAsText,
+  withBoundsAsText,
   withProductsAsText,
   withUnusedDefinitions,
   withWrittenLines,

@@ -14,6 +14,9 @@ test.each([
   ['1. April A\n1. [x] April B', '1. April A|1. [x] April B'],
   ['Quiz:\n+ 2 **right**\n- 1 wrong', 'Quiz:|+ 2 right|- 1 wrong'],
   ['- Isla is sick\n\n+ cheap\n  and near\n* late', '- Isla is sick|+ cheap|and near|* late'],
+  ['Marks:\n> 8 points: **A**\n6–8: B\n< 6: C', 'Marks:|&gt; 8 points: A|6–8: B|&lt; 6: C'],
+  ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
+  ['> 5.2 The price\n> < 6\n— Bo', undefined],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
 ])('any reader of Markdown shows the marks of %j', (markdown, shown) => {
   const text = inMailMarkdown(markdown);

@@ -5,6 +5,7 @@ import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
 import { withMarksOutsideBold } from './bold-marks';
+import { withBoundsAsText } from './bounds-as-text';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
 import { changeOutsideCode } from './outside-code';
@@ -30,6 +31,7 @@ const ourReader = unified()
   .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
   .use(withStruckWords)
   .use(withTagsAsText)
+  .use(withBoundsAsText)
   .use(withProductsAsText)
   .use(withUnusedDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.

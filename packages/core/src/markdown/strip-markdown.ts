@@ -4,13 +4,13 @@ const BULLETS = /^\s*[-*+](?: \[[ x]\])?\s+/gm;
 /** Beside a plus, a minus is one too. */
 const PLUS = /^\s*\+\s/m;
 
-/** The words of a text, or of a piece of one, on one line. Signs within a word stay, as in "2*3". */
+/** The words of a text, or of a piece of one, on one line. Signs within a word stay, as in "2*3", and that of "> 5 people". */
 export function stripMarkdown(text: string): string {
   return compactWhitespace(
     text
       .replace(/^[ \t]*(?:```.*|[-|: \t]+)$/gm, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
-      .replace(/^\s*(?:#{1,6}|>|\|)\s+|\|\s*$/gm, '')
+      .replace(/^\s*(?:#{1,6}|>(?!\s*\d)|\|)\s+|\|\s*$/gm, '')
       .replace(BULLETS, (bullet) => (PLUS.test(text) ? bullet : ''))
       .replace(/\\([*~[\]<>#+-])|(?<!\w)\*+|\*+(?!\w)|~~|`|\b_+|_+\b/g, '$1'),
   );

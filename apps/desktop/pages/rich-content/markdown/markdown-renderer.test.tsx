@@ -146,6 +146,7 @@ test.each([
     ['x y a', 'Miete:', '1. April', '1. Mai !'],
   ],
   ['> $$x$$\n\n+ 2 points\n- 1 point', ['x', '+ 2 points', '- 1 point']],
+  ['$$x$$\n> 8: **A**\n> 6: B\n< 6: C\n- > 5: D', ['x', '> 8: A', '> 6: B', '< 6: C', '> 5: D']],
 ])('the marks in %j are text, to be found and copied', (written, shown) => {
   const lines = draw(written).textContent?.split(/\s*\n\s*/);
   expect(lines?.filter(Boolean)).toEqual(shown);

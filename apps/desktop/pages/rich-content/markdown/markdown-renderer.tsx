@@ -1,3 +1,4 @@
+import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
 import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
@@ -37,6 +38,7 @@ const REMARK_PLUGINS: Plugins = [
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
   withListMarksAsText,
+  withBoundsAsText,
   withLiteralUnknownTags,
   withProductsAsText,
   withUnusedDefinitions,
