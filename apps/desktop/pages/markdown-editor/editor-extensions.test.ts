@@ -68,6 +68,24 @@ test('a typed 1 begins a list, and a date stays text', () => {
   expect(date.getHTML()).toBe('<p>15. February</p>');
 });
 
+test.each([
+  ['+ 2 right|- 1 wrong||- 3 late', '\\+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
+  ['- **late**|Isla|+ cheap|- far', '\\- **late**\n\n\\- Isla\n\n\\+ cheap\n\n\\- far'],
+  ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
+  ['> 8 points: A', '\\> 8 points: A'],
+  ['> She said 8', '> She said 8'],
+])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
+  const editor = load('');
+  for (const [index, line] of typed.split('|').entries()) {
+    if (index)
+      editor.view.someProp('handleKeyDown', (take) =>
+        take(editor.view, new KeyboardEvent('keydown', { key: 'Enter' })),
+      );
+    type(editor, line);
+  }
+  expect(new MarkdownExporter('').export(editor)).toBe(saved);
+});
+
 test('a product keeps its signs, typed or pasted', () => {
   const product = 'Fees: 240 * 1.5 * 3 *net, 3*4 m and *nothing* else. Geht`s, gibt`s?';
   const [typed, pasted] = [load(''), load('')];

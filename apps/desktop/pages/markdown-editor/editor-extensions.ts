@@ -13,6 +13,7 @@ import { PastedBoxes, readTasks, withoutBox } from './pasted-boxes';
 import { PastedLines } from './pasted-lines';
 import { PlainHtml } from './plain-html';
 import { StarterKitWithTightMarks } from './tight-marks';
+import { BoundsAsText, Bullets } from './typed-signs';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
 const ImageSource = Node.create({
@@ -135,13 +136,14 @@ export function createEditorExtensions({
       underline: false,
       trailingNode: false,
       codeBlock: false,
-      bulletList: LIST,
+      bulletList: false,
       orderedList: false,
       listItem: false,
       paragraph: false,
       link: { autolink: false, linkOnPaste: false, openOnClick: false, shouldAutoLink: () => false },
     }),
     Item,
+    Bullets.configure(LIST),
     NumberedList.configure(LIST),
     Tasks,
     Task.configure({ nested: true }),
@@ -157,6 +159,7 @@ export function createEditorExtensions({
     PastedBoxes,
     PastedLines,
     PlainHtml,
+    BoundsAsText,
     CodeHighlighting,
     Markdown,
     Placeholder.configure({ placeholder }),

@@ -17,9 +17,9 @@ const STAND_IN = /[\ufdd0-\ufdd9]/g;
 const HARMLESS =
   /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|~(?=\d)|(?<= )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
 
-/** Where a backslash keeps a line from being read as a heading, a list item or a rule. */
+/** Where a backslash keeps a line from being read as a heading, a list item, a quote or a rule. */
 const BLOCK_MARKUP =
-  /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|(?:-[- \t]*-|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
+  /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|>|(?:-[- \t]*-|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
 
 function disguise(text: string): string {
   return text.replace(ESCAPED_CHARACTER, (character) =>
