@@ -2,11 +2,13 @@ import { type CallToolResult, ErrorCode, McpError } from '@modelcontextprotocol/
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import type { McpDispatchError } from '@ostral/action-cards-core/send-error';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { fieldsOf, firstNonBlankString } from '@ostral/core/json/loose-values';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { extractErrorCode, extractHttpStatus } from '@ostral/shared/mcp/error-chain';
 
 const TIMEOUT_CODES = ['ETIMEDOUT', 'UND_ERR_CONNECT_TIMEOUT'];
 const UNREACHED_CODES = ['ECONNREFUSED', 'EAI_AGAIN', 'ENOTFOUND'];
+const TOO_LARGE = 413;
 const NOT_IMPLEMENTED = 501;
 const LOST_CODES: number[] = [ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed];
 /** With these a server turns a call down before it runs. */
@@ -37,12 +39,20 @@ export function isAnswerLost(error: unknown): boolean {
   return !isAnswer(error) && !UNREACHED_CODES.includes(extractErrorCode(error) ?? '');
 }
 
+/** Servers count in bytes of the request, which tells nobody what to do. */
+function reasonOf(error: unknown, status: number): string {
+  if (status === TOO_LARGE) return 'Too large for this app. Send fewer or smaller files.';
+  // The library puts its own words before the answer.
+  const answer = fieldsOf(tryParseJson(toErrorMessage(error).replace(/^[^{]*/, '')));
+  return firstNonBlankString(fieldsOf(answer.error).message) ?? `vendor ${status}`;
+}
+
 export function classifyThrown(error: unknown): McpDispatchError {
   const status = extractHttpStatus(error) ?? 0;
   if (status === 401 || status === 403) return { class: 'auth_revoked' };
   if (status === 429) return { class: 'rate_limited' };
-  if (status >= 500)
-    return { class: 'vendor_rejected', vendorCode: String(status), message: `vendor ${status}` };
+  if (status >= 400)
+    return { class: 'vendor_rejected', vendorCode: String(status), message: reasonOf(error, status) };
   if (isAnswer(error)) {
     const isRefused = REFUSAL_CODES.includes(error.code);
     return {

@@ -34,8 +34,8 @@ async function stage({ service }: Cards, card: ActionCard, content: string, path
   });
 }
 
-async function attach(cards: Cards, card: ActionCard, path?: string) {
-  const staged = await stage(cards, card, 'soup', path);
+async function attach(cards: Cards, card: ActionCard, path?: string, content = 'soup') {
+  const staged = await stage(cards, card, content, path);
   if (!staged.ok) throw new Error(staged.error.message);
   await cards.run(card, { action: 'commitAttachment', op: 'add', ref: staged.data.ref });
   return staged.data.ref;
@@ -240,9 +240,28 @@ describe('sending', () => {
     expect(await cards.run(card, { action: 'send' })).toEqual(failure({ class: 'outcome_unknown' }));
     // Nothing has left for a service that is down.
     expect(await cards.run(card, { action: 'send' })).toEqual(
-      failure({ class: 'vendor_rejected', vendorCode: '502', message: 'vendor 502' }),
+      failure({
+        class: 'vendor_rejected',
+        vendorCode: '502',
+        message: expect.stringContaining('gmail did not answer'),
+      }),
     );
     expect(cards.notices).toEqual([]);
+  });
+
+  test('says that the files are too large for an app that turns them down, and sends what fits', async () => {
+    const cards = await startActionCards();
+    const instagram = await cards.connect('instagram', { tools: { instagram_send_message: () => ({}) } });
+    const destination = { mode: 'existing_chat', chatId: 'c1' };
+    const card = await cards.draft('instagram_send', { destination, message: 'The red jug' });
+    const photo = 'x'.repeat(2_800_000);
+    const refs = [await attach(cards, card, newFile(), photo), await attach(cards, card, newFile(), photo)];
+    expect(await cards.run(card, { action: 'send' })).toMatchObject({
+      data: { sendError: { class: 'vendor_rejected', message: expect.stringContaining('smaller files') } },
+    });
+    await cards.run(card, { action: 'commitAttachment', op: 'remove', ref: refs[0] });
+    expect(await cards.run(card, { action: 'send' })).toMatchObject({ data: { outcome: 'executed' } });
+    expect(instagram.argsOf('instagram_send_message')).toMatchObject([{ attachments: [refs[1]] }]);
   });
 
   describe('whose ending is still to be told', () => {
