@@ -27,8 +27,20 @@ test.each([
   ['"株式会社、東京" <a@example.com>，b@example.com', '"株式会社、東京" <a@example.com>, b@example.com'],
   [
     'Ada < ada@example.com > bo@example.com  "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
-    'Ada < ada@example.com >, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
+    'Ada < ada@example.com >, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz <dee@example.com> (at work)',
   ],
+  // From a list, a signature and a form, behind somebody.
+  [
+    'ada@example.com, Grace Lin grace@example.com; Weber, Jonas jonas@example.com\nBo (bo@example.com)\nE-mail: cy@example.com',
+    'ada@example.com, Grace Lin <grace@example.com>, "Weber, Jonas" <jonas@example.com>, Bo <bo@example.com>, cy@example.com',
+  ],
+  [
+    'Bo [Mail](mailto:bo@example.com) [Cy Cole](mailto:cy@example.com)',
+    'Bo <bo@example.com>, cy@example.com',
+  ],
+  // Who has no address is not part of the next one's name.
+  ['Anna, bo@example.com; cy@example.com', 'Anna, bo@example.com, cy@example.com'],
+  ['"ada@example.com" eve@example.com (at work)', 'eve@example.com'],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
   // Columns of a class list. One child has two homes, and one has parents without an address.
   [
