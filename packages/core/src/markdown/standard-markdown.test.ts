@@ -72,6 +72,13 @@ test('a table is written so that all readers know it, and a cell too many goes o
   expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |\n|$$|x|$$|5|')).toBe(table);
 });
 
+test.each([
+  ['\\+ 1 point\n\n15\\. Mai\n\n> \\- 2', '+\u00a01 point\n\n15.\u00a0Mai\n\n> -\u00a02'],
+  ['```\n\\- a\n```', '```\n\\- a\n```'],
+])('the signs and dates typed into the mail %j go out without backslashes', (message, sent) =>
+  expect(inMailMarkdown(message)).toBe(sent),
+);
+
 test('a mail that all read alike goes out as it was written, but for the blanks that end a line', () => {
   const mail =
     'Hi Bo,\n\n5 * 3 [draft] R&D_v2 at ~5 <= 6:\n\n* see https://a.example/a_b?c=1\n* C:\\Users\\ada\n\n| a | b |\n|--|--|\n| 1 | 2 |';

@@ -78,6 +78,18 @@ export function drawsListMarks(markdown: string): boolean {
   return meaningOf(tree) === drawn;
 }
 
+const ESCAPED_MARK = /(?<=^[ \t>]*\d*)\\([-+.)])[ \t]/gm;
+
+/** A no-break space keeps a line from being a list's as well, and is not seen by one who takes the text as it stands. */
+function withoutEscapedMarks(markdown: string): string {
+  const bare = markdown.replace(ESCAPED_MARK, '$1\u00a0');
+  const [before, after] = [markdown, bare].map((text) =>
+    meaningOf(anyReader.parse(text)).replaceAll('\u00a0', ' '),
+  );
+  // In code, the backslash is a sign.
+  return before === after ? bare : markdown;
+}
+
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
 
 /**
@@ -90,5 +102,5 @@ export function inMailMarkdown(message: string): string {
   const tree = ourMailReader.runSync(ourMailReader.parse(text), text) as Root;
   const spellings = [text, text.replace(LINE_END, '  \n')];
   const asWritten = spellings.find((spelling) => meaningOf(anyReader.parse(spelling)) === meaningOf(tree));
-  return asWritten ?? ourMailReader.stringify(tree).trimEnd();
+  return withoutEscapedMarks(asWritten ?? ourMailReader.stringify(tree).trimEnd());
 }

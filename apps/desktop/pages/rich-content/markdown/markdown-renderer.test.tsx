@@ -77,7 +77,7 @@ test('shows a mail that went out without the backslashes that keep its signs fro
   const { container } = render(<MarkdownRenderer writtenIn="mail">{inMailMarkdown(mail)}</MarkdownRenderer>);
   const lines = [
     'Due:',
-    '30. December, 5*3*2 <i>pages</i>, $$ or $$',
+    '30.\u00a0December, 5*3*2 <i>pages</i>, $$ or $$',
     'C:\\new',
     '15.\u00a0Februar',
     '1.\u00a0April',
