@@ -6,7 +6,7 @@ import { mainLog } from '../logging/logger';
 import { getWorkspaceAutomationRunsPath } from '../workspaces/workspace-paths';
 
 /** For each automation. */
-const AUTOMATION_RUN_HISTORY_LIMIT = 500;
+export const AUTOMATION_RUN_HISTORY_LIMIT = 500;
 
 const toLine = (run: AutomationRun) => `${JSON.stringify(run)}\n`;
 

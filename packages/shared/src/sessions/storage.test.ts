@@ -191,6 +191,23 @@ test('plans the deletion of all but the latest generated sessions', () => {
   ]);
 });
 
+test('an automation that nobody reads keeps its answers, but not without end', () => {
+  const runs = Array.from({ length: 510 }, (_, index) => ({
+    id: `run-${index}`,
+    workspaceId: 'w',
+    createdAt: -index,
+    triggeredBy: { automationId: 'hourly' },
+    hasUnread: true,
+  }));
+  const planFor = (description?: string) =>
+    planGeneratedSessionJanitor({
+      rules: [{ source: 'automation', workspaceId: 'w', automationId: 'hourly', keepLatest: 5 }],
+      sessions: runs.map((run) => ({ ...run, description })),
+    }).deletions.map(({ rank }) => rank);
+  expect(planFor('Three orders came in.')).toEqual([501, 502, 503, 504, 505, 506, 507, 508, 509, 510]);
+  expect(planFor()).toHaveLength(505);
+});
+
 test('plans the recovery of sessions in unlisted workspace folders', () => {
   const parent = tempDir();
   const [active, lost] = [join(parent, 'active'), join(parent, 'lost')];

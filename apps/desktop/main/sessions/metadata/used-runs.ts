@@ -1,4 +1,3 @@
-import { deriveLastMessageRole } from '@ostral/core/sessions/session-preview';
 import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
 import type { SessionContext } from '../session-context';
@@ -7,11 +6,6 @@ import { hasEditedFiles } from './edited-files';
 
 /** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
 const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
-
-/** The user may be away for weeks. Of a failure that comes back each time, the latest say enough. */
-function hasUnreadAnswer({ triggeredBy, hasUnread, entries, lastMessageRole }: SessionInstance): boolean {
-  return Boolean(triggeredBy && hasUnread) && (deriveLastMessageRole(entries) ?? lastMessageRole) !== 'error';
-}
 
 async function listDrafters(
   { services }: SessionContext,
@@ -24,8 +18,7 @@ async function listDrafters(
 
 /**
  * Of the chats that automations and the heartbeat began, those with something of the user's: a flag, a share, the
- * beginnings of a message, a card to approve, a reply to come, files that they changed, or an answer of an automation that
- * they have yet to read. One that they wrote in, named
+ * beginnings of a message, a card to approve, a reply to come, or files that they changed. One that they wrote in, named
  * or labelled is an ordinary chat by now. Rejects when the cards are not known.
  */
 export async function findUsedRuns(
@@ -39,7 +32,7 @@ export async function findUsedRuns(
     const { id, isFlagged, sharedUrl, sharedId, replyAwaitedUntil = 0 } = run;
     const awaitsReply = Date.now() < replyAwaitedUntil + AFTER_WAIT_MS;
     const isKept = isFlagged || sharedUrl || sharedId || begun.has(id) || drafters.includes(id);
-    if (hasUnreadAnswer(run) || isKept || awaitsReply || (await hasEditedFiles(run))) used.push(run);
+    if (isKept || awaitsReply || (await hasEditedFiles(run))) used.push(run);
   }
   return used;
 }
