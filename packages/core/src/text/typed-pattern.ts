@@ -7,6 +7,7 @@ const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐', 'iıİ'];
 const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th þ', 'ue ü'].map((row) =>
   row.split(' '),
 );
+const SPELT = new Map(SPELLINGS.flatMap(([keys, ...signs]) => signs.map((sign) => [sign, keys])));
 const PIECE = new RegExp(`${SPELLINGS.map(([keys]) => keys).join('|')}|.`, 'gsu');
 
 /** What stands on a letter: accents, the vowel points of Hebrew and Arabic, and the line that makes an Arabic word longer. */
@@ -14,7 +15,7 @@ const MARK = '[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0
 const MARKS = new RegExp(MARK, 'g');
 
 /** Those that are one character with their mark, by the bare letter: "é" and "ê" are found under "e". */
-const MARKED = new Map(Object.entries({ d: 'đð', h: 'ħ', l: 'ł', n: 'ŋ', o: 'ø', t: 'ŧ' }));
+const MARKED = new Map(Object.entries({ d: 'đð', h: 'ħ', i: 'ı', l: 'ł', n: 'ŋ', o: 'ø', t: 'ŧ' }));
 for (let code = 0xc0; code < 0x2000; code++) {
   const sign = String.fromCharCode(code);
   const [letter = '', mark] = sign.normalize('NFD').toLowerCase();
@@ -60,9 +61,11 @@ export function namePattern(text: string, start = ''): RegExp {
   return new RegExp(`${start}(?:${typedPattern(text)}|${typedPattern(bare)})`, 'i');
 }
 
-/** Whether two words are one, however either writes its letters: "Weiß" and "Weiss". */
-export function isSameWord(one: string, other: string): boolean {
-  const finds = (typed: string, word: string) => new RegExp(`^${namePattern(typed).source}$`, 'i').test(word);
-  // "Jo" finds "Joe", which may be the "Jö" that somebody has begun to type.
-  return finds(one, other) && finds(other, one);
+/** As a plain keyboard writes a word, without marks and with other letters: "Müller" is "muller" or "mueller". */
+export function plainSpellings(word: string): string[] {
+  const spell = (...tables: ReadonlyMap<string, string | undefined>[]) =>
+    Array.from(toLetters(word), (sign) => tables.find((table) => table.has(sign))?.get(sign) ?? sign)
+      .join('')
+      .replace(MARKS, '');
+  return [spell(BARE, SPELT), spell(SPELT, BARE)];
 }

@@ -1,6 +1,6 @@
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { onOneLine } from '@ostral/core/text/quoted-text';
-import { isSameWord } from '@ostral/core/text/typed-pattern';
+import { plainSpellings } from '@ostral/core/text/typed-pattern';
 import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
@@ -25,39 +25,49 @@ function comparable(row: Row): Map<string, string> {
   return new Map(cells);
 }
 
-type Cells = ReturnType<typeof comparable>;
-
 const NAME = /^(?!company).*name$/;
 const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
 
-function wordsIn(cells: Cells, columns: RegExp): string[] {
+/** Each word as it may be spelt. */
+function wordsIn(cells: ReadonlyMap<string, string>, columns: RegExp): string[][] {
   const text = [...cells].map(([column, cell]) => (columns.test(column) ? cell : '')).join(' ');
-  return text.match(/[\p{L}\p{M}\d]+/gu) ?? [];
+  return (text.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
 }
 
+/** Read once: of a list of one company's people, each row is compared with all others. */
+function readRow(row: Row) {
+  const cells = comparable(row);
+  return { cells, name: wordsIn(cells, NAME), jobTitle: wordsIn(cells, JOB_TITLE) };
+}
+
+type ReadRow = ReturnType<typeof readRow>;
+
 /**
- * A name is written in many ways ("Acme Inc.", "Lovelace, Ada"), so either may lack words of the other. A job's name is
- * its title.
+ * A name is written in many ways ("Acme Inc.", "Lovelace, Ada", "Mueller"), so either may lack words of the other. A job's
+ * name is its title.
  */
-function mayShareName(one: Cells, other: Cells): boolean {
-  const columns = [one, other].some((cells) => wordsIn(cells, NAME).length > 0) ? NAME : JOB_TITLE;
-  const [words, others] = [wordsIn(one, columns), wordsIn(other, columns)];
-  const isAmong = (list: string[]) => (word: string) => list.some((each) => isSameWord(each, word));
+function mayShareName(one: ReadRow, other: ReadRow): boolean {
+  const field = one.name.length + other.name.length > 0 ? 'name' : 'jobTitle';
+  const [words, others] = [one[field], other[field]];
+  const isAmong = (list: string[][]) => (word: string[]) =>
+    list.some((each) => each.some((spelling) => word.includes(spelling)));
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
 /** Rows with the same identifier are one, unless their names cannot be one person's. */
-function areOne(one: Cells, other: Cells): boolean {
-  const identifier = IDENTIFIER_COLUMNS.find((column) => one.has(column) && other.has(column));
-  return !!identifier && one.get(identifier) === other.get(identifier) && mayShareName(one, other);
+function areOne(one: ReadRow, other: ReadRow): boolean {
+  const identifier = IDENTIFIER_COLUMNS.find((column) => one.cells.has(column) && other.cells.has(column));
+  return (
+    !!identifier && one.cells.get(identifier) === other.cells.get(identifier) && mayShareName(one, other)
+  );
 }
 
 /** Which of the saved rows the new one updates: of several, the one that is most like it. */
-function findRow(saved: Cells[], row: Cells, written: Set<number>): number | undefined {
+function findRow(saved: ReadRow[], row: ReadRow, written: Set<number>): number | undefined {
   const matches = saved.flatMap((other, position) => {
     if (!areOne(other, row)) return [];
-    const common = [...row].filter(([column]) => other.has(column));
-    const equal = common.filter(([column, cell]) => other.get(column) === cell).length;
+    const common = [...row.cells].filter(([column]) => other.cells.has(column));
+    const equal = common.filter(([column, cell]) => other.cells.get(column) === cell).length;
     // Rows that are listed at once and differ are never one.
     const isAnother = written.has(position) && equal < common.length;
     return isAnother ? [] : { position, equal };
@@ -96,11 +106,11 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
   );
 
   const rows = [...table.rows];
-  const known = rows.map(comparable);
+  const known = rows.map(readRow);
   const written = new Set<number>();
   const replaced: string[] = [];
   for (const row of plain) {
-    const position = findRow(known, comparable(row), written) ?? rows.length;
+    const position = findRow(known, readRow(row), written) ?? rows.length;
     const saved = rows[position] ?? {};
     const news = Object.entries(row).filter(
       ([column, cell]) => !saved[column] || !isPlaceholder(column, cell),
@@ -108,7 +118,7 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
     const merged = { ...saved, ...Object.fromEntries(news) };
     replaced.push(...listReplaced(saved, merged));
     rows[position] = merged;
-    known[position] = comparable(merged);
+    known[position] = readRow(merged);
     written.add(position);
   }
   const added = rows.length - table.rows.length;

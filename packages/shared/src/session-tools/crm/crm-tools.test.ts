@@ -53,6 +53,17 @@ test.each([
   expect((await save(one)).text).toContain('1 existing rows updated, 2 total rows');
 });
 
+test('the staff of a whole company are saved without holding up the application', {
+  timeout: 10_000,
+}, async () => {
+  const { call } = await openSession();
+  const rows = Array.from({ length: 600 }, (_, index) => ({
+    name: `Jo Weiß${index}`,
+    website: 'acme.example',
+  }));
+  expect((await call('save_to_crm', { collection: 'staff', rows })).text).toContain('600 total rows');
+});
+
 test.each([
   [
     { status: 'new', company: 'Acme', website: 'acme.example', city: 'Bonn' },
