@@ -1,8 +1,9 @@
 /** With blanks only where a further folder follows. */
 const NAME = String.raw`(?:[^\\/:*?"<>|.,;\n]+(?<=\S)(?=\\)|[^\s\\]*)`;
-const START = String.raw`(?<![\w\\]|\b[a-z]:)(?:[a-z]:|\\\\[\w.?][^\s\\]*)`;
+const START = String.raw`(?<![\w\\]|\b[a-z]:)(?:[a-z]:|%\w+%|\\\\[\w.?][^\s\\]*)`;
 const MATH_OR_PATH = new RegExp(String.raw`(\$\$[\s\S]+?\$\$)|${START}(?:\\(?!\\)${NAME})+`, 'gi');
-const ESCAPE = /\\[!-/:-@[-\x60{-~]/;
+/** Before the end of a line, it would be a break. */
+const ESCAPE = /\\(?:[!-/:-@[-\x60{-~]|$)/;
 /** Two asterisks end bold words, and no name has any. */
 const SIGNS = /[\\_<]|(?<=\\)\*(?!\*)/g;
 

@@ -188,8 +188,9 @@ test.each([
 });
 
 test('a Windows path keeps its backslashes', () => {
-  const text = String.raw`\\NAS\Shop\_Prices\2027.xlsx (or "C:\Users\Nora Smith\.ostral\") and D:\#1045.`;
+  const text = String.raw`\\NAS\Shop\_Prices\2027.xlsx (or "C:\Users\Nora Smith\.ostral\"), %TEMP%\#1045.`;
   expect(draw(text).textContent).toBe(text);
+  expect(draw('In C:\\Shop\\\nor D:\\').textContent).toBe('In C:\\Shop\\\nor D:\\');
   expect(draw(String.raw`**C:\_new\**, $$f:\{1\}\to\_$$, C:\\my\_a, 5\*3`).textContent).toBe(
     String.raw`C:\_new\, f:\{1\}\to\_, C:\my_a, 5*3`,
   );
