@@ -340,6 +340,42 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   expect(readFileSync(join(driver.home, 'colour.txt'), 'utf8')).toBe('blue');
 });
 
+test('a sentence that a question interrupts is finished and sent, and the question waits for a press', async ({
+  chat,
+  model,
+}) => {
+  const isWriting = Promise.withResolvers<void>();
+  const options = ['Monday', 'Tuesday'].map((label) => ({ label, description: label }));
+  const questions = [{ question: 'Which day?', header: 'Day', multiSelect: false, options }];
+  const release = model.intercept(async ({ body }) => {
+    if (!body.tools?.length) return undefined;
+    await isWriting.promise;
+    release();
+    return toolUse('AskUserQuestion', { questions });
+  });
+  await send(chat, 'Plan the trip');
+  await chat.getByRole('button', { name: 'Stop', exact: true }).waitFor();
+  await chat.keyboard.type('And buy');
+  isWriting.resolve();
+  await chat.getByRole('button', { name: 'Needs input Which day?' }).waitFor();
+  await audit(chat, 'a question above a begun message', 'main');
+  await chat.keyboard.type(' 2 tickets');
+  await chat.keyboard.press('Enter');
+  await expect(inputOf(chat)).toHaveText('');
+  await chat.keyboard.type('and milk');
+  await chat.keyboard.press('Shift+Tab');
+  await chat.keyboard.press('Enter');
+  const question = chat.getByRole('group', { name: 'Question wizard' });
+  await expect(question.getByRole('button', { name: /^Monday/ })).toBeFocused();
+  await chat.keyboard.press('ArrowDown');
+  await pressUntilGone(question.getByRole('button', { name: 'Submit answers' }));
+  await expect(inputOf(chat)).toHaveText(/^and milk$/i);
+  await expect.poll(() => model.turns.some(({ raw }) => raw.includes('And buy 2 tickets'))).toBe(true);
+  expect(model.turns.flatMap(lastToolResults)).toContainEqual(
+    expect.stringContaining('"Which day?"="Tuesday"'),
+  );
+});
+
 test('what is dictated comes in at the caret, goes with its message, and outlives the window', async ({
   driver,
   model,

@@ -99,8 +99,8 @@ export interface FreeformInputProps extends ComposerOwnerProps {
   /** The container draws the frame. */
   unstyled?: boolean;
   inputRef?: RefObject<RichInputHandle | null>;
-  /** While the user dictates or describes a new label, which would both end with the composer. */
-  onOccupiedChange?: (isOccupied: boolean) => void;
+  /** Whether there is something that the user may go on with: a message, a dictation, or a new label's description. */
+  onBegunChange?: (isBegun: boolean) => void;
   currentLabel?: string | null;
   /** Called without a label to clear it. */
   onLabelSelect?: (labelId: string | undefined) => void;

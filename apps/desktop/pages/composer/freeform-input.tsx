@@ -1,5 +1,5 @@
 import { buildAppMentionItems } from '@ostral/core/mentions/app-mention-items';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
 import { useStops } from '../stores/session/session-messaging';
@@ -33,6 +33,8 @@ export function FreeformInput(props: FreeformInputProps) {
   const draft = useComposerState(props);
   const appItems = useMemo(() => buildAppMentionItems(integrations ?? []), [integrations]);
   const [labelPopover, setLabelPopover] = useState({ open: false, defaultValue: '' });
+  /** An input method hands over a word only once it is finished. */
+  const [isComposing, setComposing] = useState(false);
   const { workspaceRootPath, sendMessageKey } = settings;
 
   const focusInput = () => inputRef.current?.focus();
@@ -70,9 +72,14 @@ export function FreeformInput(props: FreeformInputProps) {
   });
 
   const isDictating = useStore(dictation.store, ({ phase }) => phase !== 'idle');
-  const isOccupied = isDictating || labelPopover.open;
-  const { onOccupiedChange } = props;
-  useEffect(() => onOccupiedChange?.(isOccupied), [isOccupied, onOccupiedChange]);
+  const hasContent = isDictating || draft.input.trim() !== '' || draft.attachments.length > 0;
+  const isBegun = hasContent || isComposing || labelPopover.open;
+  const { onBegunChange } = props;
+  // At once, since a question may come with the next letter.
+  useLayoutEffect(() => {
+    onBegunChange?.(isBegun);
+    return () => onBegunChange?.(false);
+  }, [isBegun, onBegunChange]);
 
   function send(options?: SubmitOptions): boolean {
     const submitDraft = createComposerSubmit({
@@ -182,6 +189,8 @@ export function FreeformInput(props: FreeformInputProps) {
           onChange={handleChange}
           onBadgeUnwrap={draft.removeBadge}
           onKeyDown={handleKeyDown}
+          onCompositionStartCapture={() => setComposing(true)}
+          onCompositionEndCapture={() => setComposing(false)}
           onBlur={() => {
             menus.close();
             draft.flushInput();
@@ -194,7 +203,7 @@ export function FreeformInput(props: FreeformInputProps) {
         composer={props}
         dictation={dictation}
         attachmentCount={draft.attachments.length}
-        hasContent={isDictating || draft.input.trim() !== '' || draft.attachments.length > 0}
+        hasContent={hasContent}
         onAttachClick={files.handleAttachClick}
       />
     </ComposerFrame>

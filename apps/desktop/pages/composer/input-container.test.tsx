@@ -1,5 +1,5 @@
 import type { PickedFile } from '@ostral/contract/local-files';
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -11,7 +11,7 @@ import { InputContainer } from './input-container';
 
 MotionGlobalConfig.skipAnimations = true;
 
-function setUp() {
+function setUp(inputValue?: string) {
   installBridge({});
   const onSubmit = vi.fn();
   const questions = [{ id: 'q', header: '', question: 'Now?', options: [{ label: 'Yes', description: '' }] }];
@@ -24,7 +24,17 @@ function setUp() {
   };
   const box = (structuredInput?: typeof form) => (
     <EscapeInterruptProvider>
-      <InputContainer inputValue="Half a" onSubmit={onSubmit} structuredInput={structuredInput} />
+      <InputContainer
+        inputValue={inputValue}
+        workspaceId="w"
+        onSubmit={onSubmit}
+        structuredInput={structuredInput}
+        renderAddLabelPopover={({ open, onOpenChange }) => (
+          <button type="button" onClick={() => onOpenChange(!open)}>
+            {open ? 'Close' : 'Add label'}
+          </button>
+        )}
+      />
     </EscapeInterruptProvider>
   );
   return { onSubmit, form, box };
@@ -32,34 +42,42 @@ function setUp() {
 
 const findInput = () => screen.findByRole('textbox', { name: 'Message' });
 
-test('a form comes once the user has stopped typing, or left a word unfinished for ten seconds', async () => {
-  const { form, box } = setUp();
-  const { rerender } = render(box());
-  const input = await findInput();
-  input.focus();
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  fireEvent.compositionStart(input);
-  rerender(box(form));
-  act(() => vi.advanceTimersByTime(9000));
-  fireEvent.compositionEnd(input);
-  fireEvent.keyDown(input, { key: 'a' });
-  act(() => vi.advanceTimersByTime(1400));
-  expect(screen.queryByText('Now?')).toBeNull();
-  fireEvent.compositionStart(input);
-  act(() => vi.advanceTimersByTime(9900));
-  expect(screen.queryByText('Now?')).toBeNull();
-  act(() => vi.advanceTimersByTime(100));
-  expect(screen.getByText('Now?')).toBeDefined();
-});
+const compose = (event: 'compositionStart' | 'compositionEnd') => async () =>
+  fireEvent[event](await findInput());
+
+test.each([
+  ['a message', 'Half a', () => {}, () => userEvent.keyboard('{Enter}')],
+  ["an input method's first word", undefined, compose('compositionStart'), compose('compositionEnd')],
+  [
+    "a new label's description",
+    undefined,
+    () => userEvent.click(screen.getByText('Add label')),
+    () => userEvent.click(screen.getByText('Close')),
+  ],
+])(
+  '%s that is begun keeps the field, also once it has ended, and a question waits for a press',
+  async (_, draft, begin, end) => {
+    useDataStore.setState({ workspaces: [{ id: 'w', name: 'W', slug: 'w', rootPath: '/w', createdAt: 0 }] });
+    const { form, box } = setUp(draft);
+    const { rerender } = render(box());
+    (await findInput()).focus();
+    await begin();
+    rerender(box(form));
+    await end();
+    expect(screen.queryByText('Submit answers')).toBeNull();
+    await userEvent.click(screen.getByRole('button', { name: 'Needs input Now?' }));
+    expect(screen.getByText('Submit answers')).toBeDefined();
+  },
+);
 
 test('Enter and clicks count only once the form, or the draft that comes back, has stood for a moment', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(0);
   onTestFinished(() => now.mockRestore());
-  const { onSubmit, form, box } = setUp();
+  const { onSubmit, form, box } = setUp('Half a');
   const { rerender } = render(box());
   await findInput();
   rerender(box(form));
+  await userEvent.click(screen.getByRole('button', { name: 'Needs input Now?' }));
   for (const time of [600, 700]) {
     expect(form.onResponse).not.toHaveBeenCalled();
     now.mockReturnValue(time);
@@ -94,28 +112,4 @@ test.each(['Message', 'Search'])('a file that is chosen leaves the user typing i
   choice.resolve([{ handle: 'h', filename: 'a.txt', sizeBytes: 1 }]);
   await vi.waitFor(() => expect(readFileAttachment).toHaveBeenCalled());
   expect(document.activeElement?.getAttribute('aria-label')).toBe(name);
-});
-
-test('a form waits until a new label is described', async () => {
-  useDataStore.setState({ workspaces: [{ id: 'w', name: 'W', slug: 'w', rootPath: '/w', createdAt: 0 }] });
-  const { form } = setUp();
-  const box = (structuredInput?: typeof form) => (
-    <EscapeInterruptProvider>
-      <InputContainer
-        workspaceId="w"
-        structuredInput={structuredInput}
-        renderAddLabelPopover={({ open, onOpenChange }) => (
-          <button type="button" onClick={() => onOpenChange(!open)}>
-            {open ? 'Close' : 'Add label'}
-          </button>
-        )}
-      />
-    </EscapeInterruptProvider>
-  );
-  const { rerender } = render(box());
-  fireEvent.click(await screen.findByText('Add label'));
-  rerender(box(form));
-  expect(screen.queryByText('Now?')).toBeNull();
-  fireEvent.click(screen.getByText('Close'));
-  expect(screen.getByText('Now?')).toBeDefined();
 });

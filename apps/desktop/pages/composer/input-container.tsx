@@ -4,7 +4,6 @@ import {
   type MouseEvent,
   memo,
   type ReactNode,
-  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -17,6 +16,7 @@ import { useEscapeInterrupt } from './escape-interrupt';
 import { FreeformInput } from './freeform-input';
 import type { RichInputHandle } from './rich-input/rich-input-handle';
 import { StructuredInputView, type StructuredInputViewProps } from './structured/structured-input-view';
+import { WaitingRequest } from './structured/waiting-request';
 import { EscapeInterruptHint } from './toolbar/escape-interrupt-hint';
 import { UltrathinkGlow } from './ultrathink';
 import { useAnimatedHeight } from './use-animated-height';
@@ -37,28 +37,6 @@ function CrossFade({ children }: { children: ReactNode }) {
   );
 }
 
-/** Longer than most thoughts in mid-sentence. */
-const TYPING_PAUSE_MS = 1500;
-/** Some input methods keep the last syllable open until the next key, which may never come. */
-const UNFINISHED_WORD_MS = 10_000;
-
-/** Whether the user is typing, and what to call at each key. An input method's unfinished word is typing, too, for a while. */
-function useIsTyping(): [isTyping: boolean, onKey: () => void] {
-  const [isTyping, setTyping] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-
-  function onKey(): void {
-    setTyping(true);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => {
-      if (!document.querySelector('[data-composing]')) return setTyping(false);
-      timer.current = setTimeout(() => setTyping(false), UNFINISHED_WORD_MS - TYPING_PAUSE_MS);
-    }, TYPING_PAUSE_MS);
-  }
-  return [isTyping, onKey];
-}
-
 interface InputContainerProps extends FreeformInputProps {
   /** The form that takes the place of free text. */
   structuredInput?: StructuredInputViewProps;
@@ -67,8 +45,9 @@ interface InputContainerProps extends FreeformInputProps {
 }
 
 /**
- * A form comes once the user has stopped typing. Where it and the free text take each other's place, Enter and clicks count
- * only after a moment, since they were meant for what was there before.
+ * A begun message keeps its field: what the agent asks meanwhile waits above it until it is pressed. Where a form and the
+ * free text take each other's place, Enter and clicks count only after a moment, since they were meant for what was there
+ * before.
  *
  * Most of a turn's events leave it alone, provided that the callbacks keep their identity.
  */
@@ -78,10 +57,15 @@ export const InputContainer = memo(function InputContainer({
   onAnimatedHeightChange,
   ...composer
 }: InputContainerProps) {
-  const [isTyping, onKey] = useIsTyping();
-  const [isOccupied, setOccupied] = useState(false);
+  const [isBegun, setBegun] = useState(
+    () => Boolean(composer.inputValue?.trim()) || Boolean(composer.attachmentsValue?.length),
+  );
+  const requestedId = requested?.state.data.requestId;
+  const [asked, setAsked] = useState({ id: requestedId, isWaiting: isBegun });
+  // A form that waits does not come by itself: what is sent or deleted may be followed by the next words.
+  if (asked.id !== requestedId) setAsked({ id: requestedId, isWaiting: isBegun });
   const { showEscapeOverlay } = useEscapeInterrupt();
-  const structuredInput = isTyping || isOccupied ? undefined : requested;
+  const structuredInput = asked.isWaiting ? undefined : requested;
   const ownInputRef = useRef<RichInputHandle>(null);
   const inputRef = composer.inputRef ?? ownInputRef;
   const requestId = structuredInput?.state.data.requestId;
@@ -98,8 +82,6 @@ export const InputContainer = memo(function InputContainer({
     if (shownId.current === requestId) return;
     shownId.current = requestId;
     replacedAt.current = performance.now();
-    // The field hands over its last word once it has lost the focus.
-    boxRef.current?.querySelector<HTMLElement>('[data-composing]')?.blur();
     // Once a form is answered they can type on, unless they have moved elsewhere meanwhile.
     if (!requestId && (isFocusFree() || boxRef.current?.contains(document.activeElement)))
       inputRef.current?.focus();
@@ -116,10 +98,7 @@ export const InputContainer = memo(function InputContainer({
       ref={boxRef}
       onKeyDownCapture={(event) => {
         if (event.key === 'Enter') dropEarlyPress(event);
-        if (!structuredInput) onKey();
       }}
-      // Speech and handwriting begin a word without a key.
-      onCompositionStartCapture={() => structuredInput || onKey()}
       onClickCapture={dropEarlyPress}
       className={cn(
         'input-container relative flex flex-col overflow-clip',
@@ -132,7 +111,13 @@ export const InputContainer = memo(function InputContainer({
           {structuredInput ? (
             <StructuredInputView {...structuredInput} unstyled />
           ) : (
-            <FreeformInput {...composer} inputRef={inputRef} onOccupiedChange={setOccupied} unstyled />
+            <>
+              <WaitingRequest
+                state={requested?.state}
+                onOpen={() => setAsked({ id: requestedId, isWaiting: false })}
+              />
+              <FreeformInput {...composer} inputRef={inputRef} onBegunChange={setBegun} unstyled />
+            </>
           )}
         </CrossFade>
       </AnimatePresence>

@@ -6,7 +6,7 @@ import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
 import type { PermissionDecision } from './structured-input';
 
-const LOOKS = {
+export const PERMISSION_LOOKS = {
   bash: { title: 'Run shell command?', Icon: Terminal },
   file_write: { title: 'Write to this file?', Icon: FilePen },
   file_read: { title: 'Read this file?', Icon: FileSearch },
@@ -26,7 +26,7 @@ interface PermissionRequestCardProps {
 
 export function PermissionRequestCard({ request, onResponse, unstyled }: PermissionRequestCardProps) {
   const { requestId, description, detail } = request;
-  const { title, Icon } = LOOKS[request.type];
+  const { title, Icon } = PERMISSION_LOOKS[request.type];
   const [openedAt] = useState(() => performance.now());
 
   function decide(decision: PermissionDecision['decision']): void {
