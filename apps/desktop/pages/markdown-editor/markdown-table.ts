@@ -147,6 +147,13 @@ function withShownCells(table: Node): Node {
   return table.type.createAndFill(null, rows) ?? table;
 }
 
+/** The lines of a table with one column. Markdown has none, and ours would be read again as text with strokes. */
+function withoutColumn(block: Node): readonly Node[] {
+  if (block.type.name !== 'table') return [block];
+  const cells = block.children.flatMap((row) => row.children);
+  return cells.length === block.childCount ? cells.flatMap((cell) => cell.children) : [block];
+}
+
 /**
  * A lone cell, or words from within one, go into the text without their table. The caret lands at the end of what is pasted:
  * in the last cell of a table, the next words would change its figure.
@@ -154,17 +161,15 @@ function withShownCells(table: Node): Node {
 function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
   const content = Fragment.fromArray(pasted.content.content.map(withShownCells));
   const slice = new Slice(content, pasted.openStart, pasted.openEnd);
-  const table = slice.content.lastChild;
   if (isInTable(state)) {
-    const isCells = slice.content.childCount === 1 && table?.type.spec.tableRole;
-    return isCells ? slice : new Slice(inOneLine(slice.content, state.schema), 0, 0);
+    const isCells = content.childCount === 1 && content.firstChild?.type.spec.tableRole;
+    return isCells ? slice : new Slice(inOneLine(content, state.schema), 0, 0);
   }
-  if (table?.type.name !== 'table') return slice;
-  const row = table.firstChild;
-  const isLoneCell = slice.content.childCount === 1 && table.childCount === 1 && row?.childCount === 1;
-  if (isLoneCell && row.firstChild) return Slice.maxOpen(row.firstChild.content);
+  const blocks = Fragment.fromArray(content.content.flatMap(withoutColumn));
+  const shown = blocks.eq(content) ? slice : Slice.maxOpen(blocks, false);
+  if (blocks.lastChild?.type.name !== 'table') return shown;
   const line = Fragment.from(state.schema.node('paragraph'));
-  return new Slice(slice.content.append(line), slice.openStart, 1);
+  return new Slice(blocks.append(line), shown.openStart, 1);
 }
 
 /** The library leaves pasted cells selected, where the next letter would replace them all. */

@@ -3,10 +3,15 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 
-function paste(html: string): string {
+function paste(html: string, text = ''): string {
   const editor = new Editor({ extensions: createEditorExtensions({ placeholder: '', autoLink: false }) });
   onTestFinished(() => editor.destroy());
-  editor.view.pasteHTML(html);
+  const contents = new Map([
+    ['text/html', html],
+    ['text/plain', text],
+  ]);
+  const clipboardData = { getData: (type: string) => contents.get(type) ?? '' };
+  editor.view.dom.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }));
   return new MarkdownExporter('').export(editor);
 }
 
@@ -102,4 +107,41 @@ test('a picture in a line of words is pasted as what it stands for, and any othe
     '🎉',
   ];
   expect(paste(html).trim()).toBe(lines.join('\n\n'));
+});
+
+const ROW = '<tr><td>Mug "Harbour"<br>HB-GR × 24</td><td>£98.40</td></tr>';
+
+test.each([
+  [
+    'an offer of a shop, without the words for screen readers',
+    `<ul style="display: grid;"><li><a href="https://a.example"><img alt="Towel"><h2>Towel</h2><span style="display: block;"><del>£12</del> <span style="clip: rect(1px, 1px, 1px, 1px); height: 1px; width: 1px; overflow: hidden; position: absolute;">Original price was: £12.</span><ins>£9</ins></span></a><a href="https://a.example/add">Add</a></li></ul>`,
+    '- [**Towel**](https://a.example)\n\n  [~~£12~~ £9](https://a.example)  \n  [Add](https://a.example/add)',
+  ],
+  [
+    'an address',
+    '<span style="display: block;">Maisie Holt</span><span style="display: block;">4 Green Street</span>',
+    'Maisie Holt  \n4 Green Street',
+  ],
+  [
+    'boxes side by side and below each other',
+    '<div style="display: flex;"><span>Mug</span><span>£11.50</span></div><div style="display: flex;"><div style="display: flex;"><div>Pot</div><div>red</div></div><div style="font-weight: 700;">£3</div></div><div style="display: flex; flex-direction: column;"><b>Sam</b><b>Bath</b></div><center>Bye</center>',
+    'Mug £11.50\n\nPot red **£3**\n\n**Sam**  \n**Bath**\n\nBye',
+  ],
+  [
+    'a mail that is laid out in tables',
+    `<table><caption>Your order</caption><tr><td></td><td><table><tr><td><h1>Thanks,<br>Nora</h1><p>Order <b>1</b> <i>today</i></p></td></tr><tr><td><table>${ROW}${ROW}</table></td></tr><tr><td><table><tr><td><b>To</b><br>Nora<br>Bath</td><td>By<br>Friday</td></tr></table></td></tr></table></td></tr><tr><td>Kiln</td><td>Leeds</td></tr></table>`,
+    'Your order\n\n# Thanks, Nora\n\nOrder **1** *today*\n\n| Mug "Harbour" HB-GR × 24 | £98.40 |\n| --- | --- |\n| Mug "Harbour" HB-GR × 24 | £98.40 |\n\n**To**  \nNora  \nBath\n\nBy  \nFriday\n\n| Kiln | Leeds |\n| --- | --- |',
+  ],
+  [
+    'a column',
+    '<p>To:</p><table><tr><td>Nora</td></tr><tr><td>Bath</td></tr></table>',
+    'To:\n\nNora\n\nBath',
+  ],
+])('what is copied from a page is pasted as the page showed it: %s', (_, html, markdown) => {
+  expect(paste(html)).toBe(markdown);
+});
+
+test('a price that is copied alone with its article stands apart from it', () => {
+  const html = '<span>Red </span><b>m</b><span>ug</span><span>£11.50</span>';
+  expect(paste(html, 'Red mug\r\n£11.50')).toBe('Red **m**ug  \n£11.50');
 });

@@ -4,6 +4,16 @@ import { drawFigures } from '@ostral/core/text/raised-figures';
 import { tickOf, withSigns } from '@ostral/core/text/symbol-fonts';
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
+import type { EditorProps } from '@tiptap/pm/view';
+import {
+  drawLines,
+  dropUnseen,
+  fitHeadings,
+  isLine,
+  openFrames,
+  restoreBoxes,
+  wrapLooseWords,
+} from './shown-lines';
 
 function parse(html: string): HTMLTemplateElement {
   const template = document.createElement('template');
@@ -73,12 +83,9 @@ function raiseFigures(page: DocumentFragment): void {
   }
 }
 
-const LINES =
-  'p, div, li, td, th, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, figure, figcaption, pre, br, hr';
-
 function hasWordsBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
   const next = node[side] ?? node.parentElement;
-  if (!next || (next instanceof Element && next.matches(LINES))) return false;
+  if (!next || (next instanceof Element && isLine(next))) return false;
   const isBeside = next === node[side] && !(next instanceof Comment);
   return (isBeside && /\S/.test(next.textContent ?? '')) || hasWordsBeside(next, side);
 }
@@ -169,24 +176,41 @@ function buildLists(page: DocumentFragment): void {
   }
 }
 
-const STEPS = [
+const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
+  dropUnseen,
+  restoreBoxes,
   dropComments,
+  openFrames,
   writeEquations,
   readPictures,
   writeSigns,
   raiseFigures,
   writeLetters,
   buildLists,
+  drawLines,
+  fitHeadings,
+  wrapLooseWords,
 ];
 
 /** What other programs, Word above all, write in ways of their own, as the editor reads it. */
-function inPlainHtml(html: string): string {
+function inPlainHtml(html: string, text: string): string {
   const page = parse(html);
-  for (const step of STEPS) step(page.content);
+  for (const step of STEPS) step(page.content, text);
   return page.innerHTML;
 }
 
 export const PlainHtml = Extension.create({
   name: 'plainHtml',
-  addProseMirrorPlugins: () => [new Plugin({ props: { transformPastedHTML: inPlainHtml } })],
+  addProseMirrorPlugins() {
+    let text = '';
+    const props: EditorProps = {
+      handleDOMEvents: {
+        paste(_view, { clipboardData }) {
+          text = clipboardData?.getData('text/plain') ?? '';
+        },
+      },
+      transformPastedHTML: (html) => inPlainHtml(html, text),
+    };
+    return [new Plugin({ props })];
+  },
 });
