@@ -318,6 +318,50 @@ test('a copied reply has its tables as tables and the names of its pictures', as
   expect(html).not.toContain(driver.home);
 });
 
+test('a copied table holds in a workbook what it shows: codes as texts and prices as numbers', async ({
+  signedIn: { page },
+  model,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const columns = [
+    { key: 'sku', label: 'SKU' },
+    { key: 'price', label: 'Price', type: 'currency' },
+  ];
+  const rows = [
+    { sku: '0042', price: 9.95 },
+    { sku: '301', price: 1015.5 },
+  ];
+  const sizes = '| Size | Stock |\n|---|---|\n| 3-5 | 12 |';
+  model.script(`${fence('datatable', { columns, rows })}\n\n${sizes}`);
+  await startChat(page, 'Make a price list');
+  await turnEnded(page);
+  const answer = page.getByRole('article', { name: 'Ostral' });
+  await answer.getByRole('button', { name: 'SKU' }).waitFor();
+  const drawn = await answer.innerHTML();
+  const copiedCells = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const html = (await (await item?.getType('text/html'))?.text()) ?? '';
+      const cells = new DOMParser().parseFromString(html, 'text/html').querySelectorAll('td');
+      const isText = (cell: Element) =>
+        cell.getAttribute('sdnum')?.endsWith('@') &&
+        cell.getAttribute('style')?.includes('mso-number-format:"\\@"');
+      return [...cells].map((cell) =>
+        isText(cell) ? `"${cell.textContent}"` : (cell.getAttribute('sdval') ?? cell.textContent),
+      );
+    });
+  const cells = ['"0042"', '9.95', '"301"', '1015.5', '"3-5"', '12'];
+
+  await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(copiedCells).toEqual(cells);
+  expect(await answer.innerHTML()).toBe(drawn);
+
+  await page.getByRole('button', { name: 'Copy response' }).click();
+  await page.getByRole('button', { name: 'Copied' }).waitFor();
+  expect(await copiedCells()).toEqual(cells);
+});
+
 test('a line in Hebrew runs from the right, also below one in English', async ({
   signedIn: { page },
   model,

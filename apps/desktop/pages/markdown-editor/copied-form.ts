@@ -3,6 +3,7 @@ import { DOMSerializer, type Fragment, type Node, Slice } from '@tiptap/pm/model
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { boxSign, findWords } from '../rich-content/markdown/box-signs';
+import { keepTexts } from '../rich-content/table/copied-cells';
 import { linkTargetOf } from './link-targets';
 
 /** The lines that are copied keep the numbers that they have in their lists. */
@@ -25,6 +26,7 @@ class SerializerWithBoxes extends DOMSerializer {
     // It calls itself for what a block holds.
     const tasks = target ? [] : page.querySelectorAll<HTMLElement>('[data-type="taskItem"]');
     for (const task of tasks) findWords(task)?.insertData(0, boxSign(task.dataset.checked === 'true'));
+    if (!target) keepTexts(page);
     return page;
   }
 }

@@ -361,6 +361,7 @@ test('lists, boxes and tables are copied as they read, for programs with and wit
     '6. Meter card\n7. Plan\n   - of the hall (https://a.example)\n\n☑ Walls\n☐ Cellar\n\nCost\tShare\nHeating\t1,516 €',
   );
   expect(html).toMatch(/<ol[^>]* start="6".*<li[^>]*><p>☑ Walls<\/p><\/li><li[^>]*><p>☐ Cellar/);
+  expect(html).toMatch(/<td[^>]* sdnum="1033;0;@"[^>]*><p>Heating<.*<td(?![^>]* sdnum)[^>]*><p>1,516/s);
   expect(copyFrom(editor, 'Plan').text).toBe('Plan');
   const mail = load('');
   mail.view.pasteHTML(html);

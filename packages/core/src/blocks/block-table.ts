@@ -7,11 +7,14 @@ import {
   resolveDataTable,
   type TableKind,
 } from '../tables/data-table-spec';
+import { type CopiedCellFormat, copiedCellFormat } from '../tables/workbook-value';
 
 export interface BlockTable {
   title?: string;
   head: string[];
   rows: string[][];
+  /** Of the cells of the rows, where the table's columns say what they hold. */
+  formats?: CopiedCellFormat[][];
 }
 
 function readChart(code: string): BlockTable | undefined {
@@ -50,6 +53,7 @@ function readTable(code: string, kind: TableKind, file: string | undefined): Blo
     rows: rows.map((row) =>
       columns.map((column) => format(cellOf(row, column.key), column.type, column).text),
     ),
+    formats: rows.map((row) => columns.map((column) => copiedCellFormat(column, row))),
   };
 }
 

@@ -4,6 +4,7 @@ import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
+import { keepSelectedTexts, keepTexts } from '../table/copied-cells';
 import { cellsToMarkdown } from '../table/table-text';
 import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
@@ -92,14 +93,16 @@ function copySelection(): void {
   const range = selection.getRangeAt(0);
   const { commonAncestorContainer: place } = range;
   const part = place instanceof HTMLElement ? place : place.parentElement;
-  const undo = fitIntoDocument(document, range);
+  const undoFitting = fitIntoDocument(document, range);
+  const undoTexts = keepSelectedTexts(range);
   // To draw the whole window anew takes long in a long chat. The text's background is that of whatever lies behind it.
   part?.toggleAttribute('data-copying', true);
   for (let element = part; element; element = element.parentElement)
     element.toggleAttribute('data-behind-copying', true);
   // The browser reads the selection once this event is over.
   setTimeout(() => {
-    undo();
+    undoTexts();
+    undoFitting();
     part?.removeAttribute('data-copying');
     for (let element = part; element; element = element.parentElement)
       element.removeAttribute('data-behind-copying');
@@ -108,15 +111,19 @@ function copySelection(): void {
 
 document.addEventListener('copy', copySelection);
 
-function drawTable({ title, head, rows }: BlockTable): HTMLTableElement {
+function drawTable({ title, head, rows, formats = [] }: BlockTable): HTMLTableElement {
   const table = document.createElement('table');
   table.dir = 'auto';
   if (title) table.createCaption().textContent = title;
   for (const [index, texts] of [head, ...rows].entries()) {
-    const cells = texts.map((text) =>
-      Object.assign(document.createElement(index === 0 ? 'th' : 'td'), { textContent: text }),
-    );
-    table.insertRow().append(...cells);
+    const row = table.insertRow();
+    for (const [column, text] of texts.entries()) {
+      const cell = document.createElement(index === 0 ? 'th' : 'td');
+      cell.textContent = text;
+      for (const [name, value] of Object.entries(formats[index - 1]?.[column] ?? {}))
+        cell.setAttribute(name, String(value));
+      row.append(cell);
+    }
   }
   return table;
 }
@@ -179,5 +186,6 @@ export async function markdownToHtml(
   root.unmount();
   await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
   fitIntoDocument(page);
+  keepTexts(page);
   return page.innerHTML;
 }

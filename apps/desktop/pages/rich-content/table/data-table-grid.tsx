@@ -1,6 +1,7 @@
 import { cellAlignment, formatCellValue } from '@ostral/core/tables/cell-format';
 import { cellOf } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { copiedCellFormat } from '@ostral/core/tables/workbook-value';
 import { ChevronRight } from 'lucide-react';
 import { useMemo } from 'react';
 import { cn } from '../../ui/cn';
@@ -91,6 +92,7 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
       return (
         <td
           key={key}
+          {...copiedCellFormat(column, row)}
           className={cn('border-border/60 border-b px-3', ALIGNMENTS[cellAlignment(type, align)])}
         >
           <CellContent {...formatCellValue(cellOf(row, key), type, column)} />

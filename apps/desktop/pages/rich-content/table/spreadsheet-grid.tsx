@@ -1,6 +1,7 @@
 import { formatSpreadsheetCell, isNumericColumnType, looksNumeric } from '@ostral/core/tables/cell-format';
 import { cellOf } from '@ostral/core/tables/cell-value';
 import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { copiedCellFormat } from '@ostral/core/tables/workbook-value';
 import { cn } from '../../ui/cn';
 import { CellContent } from './cell-content';
 import { columnLetters } from './column-letters';
@@ -28,6 +29,7 @@ export function SpreadsheetGrid({ data, inline }: { data: DataTableData; inline?
           return (
             <td
               key={key}
+              {...copiedCellFormat(column, row)}
               className={cn(CELL, numeric && 'text-right', type === 'formula' && 'text-info-text')}
             >
               <CellContent {...formatSpreadsheetCell(value, type, column)} />

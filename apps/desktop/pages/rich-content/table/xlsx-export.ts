@@ -1,11 +1,7 @@
-import {
-  badgeTone,
-  formatCellValue,
-  isNumericColumnType,
-  withoutResidue,
-} from '@ostral/core/tables/cell-format';
+import { badgeTone, formatCellValue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { exportedValue, workbookValue } from '@ostral/core/tables/workbook-value';
 import { escapeXml } from '@ostral/core/text/escape-markup';
 import { strToU8, zipSync } from 'fflate';
 import { columnLetters } from './column-letters';
@@ -76,22 +72,6 @@ function cellXml(reference: string, style: number, content: string | number): st
     : `${start} t="inlineStr"><is><t xml:space="preserve">${xmlEscape(fitCell(content))}</t></is></c>`;
 }
 
-/** A spreadsheet shows 15 digits of a quantity, and zeros for the rest. A plain number has an exponent after 11. */
-function isLongId(value: number, type: DataTableColumn['type']): boolean {
-  return Number.isSafeInteger(value) && Math.abs(value) >= (isNumericColumnType(type) ? 1e15 : 1e11);
-}
-
-/** Short enough to be one, and not an id or a code that only looks like one. */
-const WRITTEN_NUMBER = /^\s*-?(?:0|[1-9]\d{0,14})(?:\.\d+)?\s*$/;
-
-/** A number that the data holds as a text, as rows made from a CSV file do, could not be added up. */
-function exportedValue({ key, type }: DataTableColumn, row: DataTableRow): unknown {
-  const value = withoutResidue(cellOf(row, key), type);
-  return isNumericColumnType(type) && typeof value === 'string' && WRITTEN_NUMBER.test(value)
-    ? Number(value)
-    : value;
-}
-
 const DOTTED_DAY = /^(\d\d?)\.(\d\d?)\.(\d{4})/;
 const WRITTEN_MOMENT =
   /^([12]\d{3})-(\d\d?)-(\d\d?)(?:[T ,]+([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d)(?:\.\d+)?)?)?$/;
@@ -108,12 +88,6 @@ function dayNumber(value: unknown): number | undefined {
   const days = (time - DAY_ZERO) / (24 * 60 * 60 * 1000);
   const exists = new Date(time).getUTCMonth() === month - 1;
   return exists && days >= FIRST_SOUND_DAY ? days : undefined;
-}
-
-function cellContent({ type }: DataTableColumn, value: unknown): string | number {
-  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
-  if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
-  return displayText(value);
 }
 
 const MAX_COLUMN_WIDTH = 60;
@@ -142,7 +116,7 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
       const day = column.type === 'date' ? dayNumber(value) : undefined;
       if (day !== undefined)
         return cellXml(reference, Number.isInteger(day) ? XLSX_STYLE.DAY : XLSX_STYLE.MOMENT, day);
-      return cellXml(reference, xlsxCellStyle(column, index, value), cellContent(column, value));
+      return cellXml(reference, xlsxCellStyle(column, index, value), workbookValue(column, value));
     }),
   );
   const widths = columns.map((column, index) => {
