@@ -38,7 +38,7 @@ test.each([
 
 test('an edit leaves the other blocks as they were written', () => {
   const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
-  const editor = load(`Old${rest}`);
+  const editor = load(inStandardMarkdown(`Old${rest}`));
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
@@ -72,6 +72,7 @@ test.each([
   ['+ 2 right|- 1 wrong||- 3 late', '\\+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
   ['- **late**|Isla|+ cheap|- far', '\\- **late**\n\n\\- Isla\n\n\\+ cheap\n\n\\- far'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
+  ['in __init__ a', 'in \\_\\_init\\_\\_ a'],
   ['> 8 points: A', '\\> 8 points: A'],
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {

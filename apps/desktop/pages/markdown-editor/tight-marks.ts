@@ -7,6 +7,8 @@ type Handler<Props> = (props: Props) => void | null;
 const FIGURE_WITH_STAR = /\d\*$/;
 /** As in "Wie geht`s? Gibt`s was?" */
 const APOSTROPHE = /^[\p{sc=Latin}\d]`/u;
+/** As in "__init__". */
+const UNDERSCORES = /^\s*__/;
 /** Nor does a mark reach into the next line, as in "*Name" above "*Street". The library writes U+FFFC for a line's end. */
 const LOOSE = /^\s|\s$|[\n\uFFFC]/;
 
@@ -16,6 +18,7 @@ function whereTight<Props extends { match: RegExpMatchArray }>(handler: Handler<
     const isText =
       LOOSE.test(props.match.at(-1) ?? '') ||
       FIGURE_WITH_STAR.test(written) ||
+      UNDERSCORES.test(written) ||
       APOSTROPHE.test(input.slice(Math.max(index - 1, 0)));
     return isText ? undefined : handler(props);
   };

@@ -1,6 +1,7 @@
 import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
+import { withGapsAsText } from '@ostral/core/markdown/gaps-as-text';
 import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
@@ -59,7 +60,7 @@ const ELEMENTS: Components = {
   },
 };
 
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords];
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
 const TYPED: Plugins = [...GFM, withTextAsTyped, withProductsAsText];
 const ANSWERED: Plugins = [
   withModelMarkdown,

@@ -31,6 +31,10 @@ test.each([
     '\\\\NAS\\Shop\\_New\\, **C:\\my_a b\\.c\\**, D:\\\\_x\\_y, `C:\\_x` or \\_d\\_',
     '\\\\NAS\\Shop\\_New\\, <b>C:\\my_a b\\.c\\</b>, D:\\_x_y, <code>C:\\_x</code> or _d_',
   ],
+  [
+    'Le _____, la _____, __init__, Haus (____), 2/3 = ___/12 = 12/___ *or* _a_b_',
+    'Le _____, la _____, __init__, Haus (____), 2/3 = ___/12 = 12/___ <em>or</em> <em>a_b</em>',
+  ],
   ['**1**2, c**a**t, Länge*Breite*Höhe and 5*', '<b>1</b>2, c<b>a</b>t, Länge*Breite*Höhe and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
   const html = renderToStaticMarkup(

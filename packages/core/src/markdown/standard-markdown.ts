@@ -6,6 +6,7 @@ import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
 import { withMarksOutsideBold } from './bold-marks';
 import { withBoundsAsText } from './bounds-as-text';
+import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
 import { changeOutsideCode } from './outside-code';
@@ -30,6 +31,7 @@ const ourReader = unified()
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
   .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
   .use(withStruckWords)
+  .use(withGapsAsText)
   .use(withTagsAsText)
   .use(withBoundsAsText)
   .use(withProductsAsText)

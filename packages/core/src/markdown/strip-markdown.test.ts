@@ -9,6 +9,7 @@ test.each([
   ],
   ['| Item | Price |\n|:--|--:|\n| Tea | 2*3, 3\\*4\\*5 |', 'Item | Price Tea | 2*3, 3*4*5'],
   ['- 1 for a wrong answer\n+ 2 for a right one', '- 1 for a wrong answer + 2 for a right one'],
+  ['_Fill_ in: ___/12 and (____)', 'Fill in: ___/12 and (____)'],
   ['> Quote\n> 8 points: A', 'Quote > 8 points: A'],
   ['ld** and snake_case, see [the plan](https://a.exa', 'ld and snake_case, see the plan'],
 ])('leaves the words of %j', (text, words) => expect(stripMarkdown(text)).toBe(words));

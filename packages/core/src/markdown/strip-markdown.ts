@@ -12,6 +12,6 @@ export function stripMarkdown(text: string): string {
       .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
       .replace(/^\s*(?:#{1,6}|>(?!\s*\d)|\|)\s+|\|\s*$/gm, '')
       .replace(BULLETS, (bullet) => (PLUS.test(text) ? bullet : ''))
-      .replace(/\\([*~[\]<>#+-])|(?<!\w)\*+|\*+(?!\w)|~~|`|\b_+|_+\b/g, '$1'),
+      .replace(/\\([*~[\]<>#+-])|(?<!\w)\*+|\*+(?!\w)|~~|`|(?<!\w)_(?!_)|(?<!_)_(?!\w)/g, '$1'),
   );
 }

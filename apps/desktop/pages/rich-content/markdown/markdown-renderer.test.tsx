@@ -47,6 +47,7 @@ test('shows each sign and the indentation of what a person typed', () => {
     '  Wie geht`s,\n  und was gibt`s?',
     '  return *p;\n  /* done */',
     'select count(*), max(*)',
+    '"____" sagte er. "____!" rief sie. __init__',
   ];
   const { container } = render(
     <MarkdownRenderer writtenIn="composer">{typed.join('\n\n')}</MarkdownRenderer>,
@@ -185,6 +186,11 @@ test.each([
   ['*un*usual pre*set* 这*是*的 **8** *9* **2*3 = 6** *`a`, b*', 'unusual preset 这是的 8 9 2*3 = 6 a, b'],
 ])('the product in %s keeps its signs', (text, shown) => {
   expect(draw(text).textContent).toBe(shown);
+});
+
+test('the gaps of an exercise stay', () => {
+  const text = '„_____, bitte!“ – „_____.“ I lived here (_____) 2010 (_____) now: 2/3 = ___/12 = 12/___.';
+  expect(draw(text).textContent).toBe(text);
 });
 
 test('a Windows path keeps its backslashes', () => {

@@ -1,4 +1,5 @@
 import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
+import { withGapsAsText } from '@ostral/core/markdown/gaps-as-text';
 import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
@@ -31,7 +32,7 @@ import { splitMarkdown } from './split-markdown';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 // A single tilde stands in a range such as "5~10".
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords];
+const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
 const REMARK_PLUGINS: Plugins = [
   withModelMarkdown,
   ...GFM,

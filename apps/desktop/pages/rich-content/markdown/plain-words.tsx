@@ -5,7 +5,7 @@ const CODE_OR_HEADING = /^ {0,3}(`{3,}|~{3,}).*\n?([\s\S]*?)(?:^ {0,3}\1.*$|$(?!
 const TABLE_ROW = /^ {0,3}\|(.*?)\|?[ \t]*$/gm;
 /** A code span, which is left alone, or else a link. */
 const CODE_OR_LINK = /(`[^`\n]+`)|!?\[([^[\]\n]{0,200})\]\([^)\n]{0,500}\)/g;
-const MARKS = /`([^`\n]+)`|^[:|\t -]{3,}$|\*\*|__|~~|`/gm;
+const MARKS = /`([^`\n]+)`|^[:|\t -]{3,}$|\*\*|~~|`/gm;
 
 const tabBetweenCells = (_row: string, cells: string) =>
   cells
