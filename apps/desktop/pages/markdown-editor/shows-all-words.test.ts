@@ -31,6 +31,7 @@ test.each([
   '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example)',
   '[https://a.example](https://a.example) ![chart](a.png "Chart") <b>c</b> or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
   'مرحبا **بكم** می‌خواهم 日本語 हिन्दी 👩🏽‍🚀 ❤️ 1️⃣ soft\u00adhyphen no\u00a0break',
+  '- 12. Januar: Ski\n- 18. Januar: Test\n\n1. 3. Mai',
   inMailMarkdown('15. February: **tea**\n1. April'),
 ])('finds all the words of %j, and notices when any are lost', (markdown) => {
   const { texts, isWhole } = load(markdown);

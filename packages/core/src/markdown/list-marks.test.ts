@@ -17,6 +17,7 @@ test.each([
   ['Marks:\n> 8 points: **A**\n6–8: B\n< 6: C', 'Marks:|&gt; 8 points: A|6–8: B|&lt; 6: C'],
   ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
   ['> 5.2 The price\n> < 6\n— Bo', undefined],
+  ['- 12. Januar: **Ski**\n- 18. Januar: Test\n  um 8\n\nBye', '12. Januar: Ski18. Januar: Test|um 8Bye'],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
 ])('any reader of Markdown shows the marks of %j', (markdown, shown) => {
   const text = inMailMarkdown(markdown);

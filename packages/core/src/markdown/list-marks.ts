@@ -16,8 +16,10 @@ function showMarks(parent: Parent, source: string, blank: string): void {
     if ('children' in node) showMarks(node, source, blank);
     if (node.type !== 'list') return [node];
     const marks = node.children.map(markOf);
+    const isWithinLine =
+      parent.type === 'listItem' && node.position?.start.line === parent.position?.start.line;
     const isDrawn = node.ordered
-      ? marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
+      ? !isWithinLine && marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
       : withPlus[place] !== '+';
     if (isDrawn) return [node];
     return node.children.flatMap(({ children, position }, index) => {
@@ -35,7 +37,8 @@ function showMarks(parent: Parent, source: string, blank: string): void {
 /**
  * A list becomes lines of text where Markdown would not show what its marks say. It counts on from the first number, which
  * makes the dates "15. Februar" and "1. April" the 15th and the 16th, and has one bullet for the "+" and the "-" of points
- * won and lost. Nor can anybody select, find or copy the marks of a list.
+ * won and lost. Nor can anybody select, find or copy the marks of a list. A number right behind the mark of a point, as in
+ * "- 12. Januar: Ski", begins its words: other programs know no list that stands on the line of another.
  */
 export function withListMarksAsText(blank = ' ') {
   return (tree: Parent, file: { toString(): string }) => showMarks(tree, String(file), blank);

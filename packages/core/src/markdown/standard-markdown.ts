@@ -71,12 +71,16 @@ const meaningOf = (tree: Root) =>
     return key === 'position' ? undefined : value;
   });
 
-/** Whether its lists show all that their marks say. */
+/** As in "- 12. Januar", which the editor draws as it is written. */
+const NUMBER_OF_POINT = /(?<=^[ \t>]*(?:[-+*]|\d+[.)])[ \t]+\d+)[.)]/gm;
+
+/** Whether the editor shows all that the marks of its lists say. */
 export function drawsListMarks(markdown: string): boolean {
   if (isTooDeep(markdown)) return true;
-  const tree = anyReader.parse(markdown);
+  const text = markdown.replace(NUMBER_OF_POINT, ',');
+  const tree = anyReader.parse(text);
   const drawn = meaningOf(tree);
-  withListMarksAsText()(tree, markdown);
+  withListMarksAsText()(tree, text);
   return meaningOf(tree) === drawn;
 }
 
