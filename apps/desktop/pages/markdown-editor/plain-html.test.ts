@@ -99,12 +99,15 @@ test('letters of fonts that show signs are pasted as these signs', () => {
 test('a picture in a line of words is pasted as what it stands for, and any other only if it is a sign', () => {
   const html = `<a href="https://a.example"><img alt="Logo"></a><!--End--><p><img alt="Photo"><br>Hi,</p>
     <p>Isla is better <span><img alt="👍"></span> but<br><b><img alt="Jack"></b> <img alt="🤒"> has it.</p>
-    <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>`;
+    <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>
+    <p class=MsoNormal><img alt="A harbour&#10;&#10;Description automatically generated" v:shapes="Picture_x0020_1">The
+    <a style="float: left;"><img alt="Boats"></a>boats <img align=right alt="Crane">leave.</p>`;
   const lines = [
     'Hi,',
     'Isla is better 👍 but  \n**Jack** 🤒 has it.',
     'So {\\displaystyle A=\\pi r^{2}}',
     '🎉',
+    'The boats leave.',
   ];
   expect(paste(html).trim()).toBe(lines.join('\n\n'));
 });

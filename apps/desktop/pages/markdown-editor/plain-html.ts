@@ -83,7 +83,16 @@ function raiseFigures(page: DocumentFragment): void {
   }
 }
 
+/** Word writes its signs as letters, and describes each picture, which others may have the text flow around. */
+function isIllustration(node: Node): boolean {
+  if (!(node instanceof HTMLElement)) return false;
+  const { style } = node;
+  const place = style.float || node.getAttribute('align') || '';
+  return node.hasAttribute('v:shapes') || /^(?:left|right)$/i.test(place) || style.position === 'absolute';
+}
+
 function hasWordsBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
+  if (isIllustration(node)) return false;
   const next = node[side] ?? node.parentElement;
   if (!next || (next instanceof Element && isLine(next))) return false;
   const isBeside = next === node[side] && !(next instanceof Comment);
