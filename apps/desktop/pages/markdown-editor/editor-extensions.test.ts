@@ -24,6 +24,7 @@ test.each([
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
+  '\\> 8 points: A  \n< 6 points: C',
   '\\- [ ] no task',
   'It takes 5~10 minutes and 20~30 ~~more~~',
   '\\# no heading\n\\- no item\n\n1986\\. A year\n\n# 1. Begin',

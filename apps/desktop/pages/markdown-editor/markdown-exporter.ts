@@ -15,7 +15,7 @@ const FIRST_STAND_IN = 0xfdd0;
 const STAND_IN = /[\ufdd0-\ufdd9]/g;
 /** What cannot be taken for markup, whatever surrounds it. */
 const HARMLESS =
-  /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|~(?=\d)|(?<= )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
+  /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|<(?=[\s\d=])|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|~(?=\d)|(?<= )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
 
 /** Where a backslash keeps a line from being read as a heading, a list item, a quote or a rule. */
 const BLOCK_MARKUP =
