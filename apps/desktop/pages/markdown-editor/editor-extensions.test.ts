@@ -73,6 +73,7 @@ test.each([
   ['+ 2 right|- 1 wrong||- 3 late', '\\+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
   ['- **late**|Isla|+ cheap|- far', '\\- **late**\n\n\\- Isla\n\n\\+ cheap\n\n\\- far'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
+  ['It is £9*.|* net|Bye|- 2', 'It is £9*.\n\n\\* net\n\nBye\n\n- 2'],
   ['in __init__ a', 'in \\_\\_init\\_\\_ a'],
   ['> 8 points: A', '\\> 8 points: A'],
   ['> She said 8', '> She said 8'],

@@ -1,3 +1,4 @@
+import { STARRED } from '@ostral/core/markdown/list-marks';
 import { Extension, InputRule } from '@tiptap/core';
 import { BulletList } from '@tiptap/extension-list';
 import { NodeRange } from '@tiptap/pm/model';
@@ -15,6 +16,13 @@ function isBelowSign({ selection: { $from } }: EditorState): boolean {
     ENDS_WITH_SIGNED_LINE.test(text.textBetween(0, text.content.size, '', '\n'))
   );
 }
+
+/** Whether a star that begins this line is that of a note to what stands above. */
+const isBelowStar = ({ selection: { $from } }: EditorState) =>
+  $from
+    .node(-1)
+    .children.slice(0, $from.index(-1))
+    .some((block) => STARRED.test(block.textBetween(0, block.content.size, '\n', '\n')));
 
 /** The bullets above a plus become the signs that they were typed as. */
 const showSigns: InputRule['handler'] = ({ state: { doc, schema, tr }, range }) => {
@@ -44,7 +52,10 @@ export const Bullets = BulletList.extend({
           new InputRule({
             ...rule,
             find: /^\s*[-*]\s$/,
-            handler: (typed) => (isBelowSign(typed.state) ? null : handler(typed)),
+            handler: (typed) => {
+              const isNote = typed.match[0].includes('*') && isBelowStar(typed.state);
+              return isNote || isBelowSign(typed.state) ? null : handler(typed);
+            },
           }),
       ),
     ];

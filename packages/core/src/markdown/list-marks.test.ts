@@ -18,6 +18,9 @@ test.each([
   ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
   ['> 5.2 The price\n> < 6\n— Bo', undefined],
   ['- 12. Januar: **Ski**\n- 18. Januar: Test\n  um 8\n\nBye', '12. Januar: Ski18. Januar: Test|um 8Bye'],
+  ['Mugs **£9.95***, pots £35*.\n\nBye\n\n* until *May*', 'Mugs £9.95*, pots £35*.|Bye|* until May'],
+  ['| Mug | 9* |\n|--|--|\n\n* net', '| Mug | 9* |\n| --- | --- ||* net'],
+  ['*Now* 2*3 m:\n\n* a\n\nA 4* hotel:\n\n- b\n\n# More\n\n* c\n* d', undefined],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
 ])('any reader of Markdown shows the marks of %j', (markdown, shown) => {
   const text = inMailMarkdown(markdown);

@@ -6,13 +6,23 @@ const MARK = /^(?:(\d+)[.)]|[-+*])(?:[ \t]+\[[ x]\](?=\s))?/i;
 /** Markdown begins another list with each other sign. */
 const BULLETS_WITH_PLUS = /[-*]*\+[-+*]*/g;
 
+/** As in "£9.95* each", whose note stands below. */
+export const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
+
+/** A list seldom has a single point, and a star seldom two notes. */
+const isNote = ([mark, ...others]: string[][]) => mark?.[0] === '*' && others.length === 0;
+const wordsOf = (node: RootContent): string =>
+  'children' in node ? node.children.map(wordsOf).join('') : node.type === 'text' ? node.value : ' ';
+const isStarred = (node: RootContent): boolean =>
+  STARRED.test(wordsOf(node)) || ('children' in node && node.children.some(isStarred));
+
 function showMarks(parent: Parent, source: string, blank: string): void {
   const markOf = ({ position }: RootContent) => MARK.exec(source.slice(position?.start.offset)) ?? [''];
   const bullets = parent.children.map((node) =>
     node.type === 'list' && !node.ordered ? source.charAt(Number(node.position?.start.offset)) : ' ',
   );
   const withPlus = bullets.join('').replace(BULLETS_WITH_PLUS, (lists) => '+'.repeat(lists.length));
-  const children = parent.children.flatMap((node, place): RootContent[] => {
+  const children = parent.children.flatMap((node, place, siblings): RootContent[] => {
     if ('children' in node) showMarks(node, source, blank);
     if (node.type !== 'list') return [node];
     const marks = node.children.map(markOf);
@@ -20,7 +30,7 @@ function showMarks(parent: Parent, source: string, blank: string): void {
       parent.type === 'listItem' && node.position?.start.line === parent.position?.start.line;
     const isDrawn = node.ordered
       ? !isWithinLine && marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
-      : withPlus[place] !== '+';
+      : withPlus[place] !== '+' && !(isNote(marks) && siblings.slice(0, place).some(isStarred));
     if (isDrawn) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;
@@ -37,8 +47,10 @@ function showMarks(parent: Parent, source: string, blank: string): void {
 /**
  * A list becomes lines of text where Markdown would not show what its marks say. It counts on from the first number, which
  * makes the dates "15. Februar" and "1. April" the 15th and the 16th, and has one bullet for the "+" and the "-" of points
- * won and lost. Nor can anybody select, find or copy the marks of a list. A number right behind the mark of a point, as in
- * "- 12. Januar: Ski", begins its words: other programs know no list that stands on the line of another.
+ * won and lost, and for the "*" of a note. Nor can anybody select, find or copy the marks of a list.
+ *
+ * A number right behind the mark of a point, as in "- 12. Januar: Ski", begins its words: other programs know no list that
+ * stands on the line of another.
  */
 export function withListMarksAsText(blank = ' ') {
   return (tree: Parent, file: { toString(): string }) => showMarks(tree, String(file), blank);

@@ -78,6 +78,7 @@ test('a table is written so that all readers know it, and a cell too many goes o
 
 test.each([
   ['\\+ 1 point\n\n15\\. Mai\n\n> \\- 2', '+\u00a01 point\n\n15.\u00a0Mai\n\n> -\u00a02'],
+  ['Mugs £9.95*, (____) pcs\n\n* net', 'Mugs £9.95*, (____) pcs\n\n*\u00a0net'],
   ['```\n\\- a\n```', '```\n\\- a\n```'],
 ])('the signs and dates typed into the mail %j go out without backslashes', (message, sent) =>
   expect(inMailMarkdown(message)).toBe(sent),

@@ -84,16 +84,19 @@ export function drawsListMarks(markdown: string): boolean {
   return meaningOf(tree) === drawn;
 }
 
-const ESCAPED_MARK = /(?<=^[ \t>]*\d*)\\([-+.)])[ \t]/gm;
+const ESCAPED_MARK = /(?<=^[ \t>]*\d*)\\([-+*.)])[ \t\u00a0]/gm;
+const ESCAPED_SIGN = /\\([*_])/g;
 
-/** A no-break space keeps a line from being a list's as well, and is not seen by one who takes the text as it stands. */
-function withoutEscapedMarks(markdown: string): string {
+/**
+ * One who takes the text as it stands would see a backslash. A no-break space keeps a line from being a list's as well, and
+ * many an asterisk or underscore is read as a sign anyway.
+ */
+function withoutBackslashes(markdown: string): string {
+  const meaning = (text: string) => meaningOf(anyReader.parse(text)).replaceAll('\u00a0', ' ');
+  const written = meaning(markdown);
   const bare = markdown.replace(ESCAPED_MARK, '$1\u00a0');
-  const [before, after] = [markdown, bare].map((text) =>
-    meaningOf(anyReader.parse(text)).replaceAll('\u00a0', ' '),
-  );
   // In code, the backslash is a sign.
-  return before === after ? bare : markdown;
+  return [bare.replace(ESCAPED_SIGN, '$1'), bare].find((text) => meaning(text) === written) ?? markdown;
 }
 
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
@@ -108,5 +111,5 @@ export function inMailMarkdown(message: string): string {
   const tree = ourMailReader.runSync(ourMailReader.parse(text), text) as Root;
   const spellings = [text, text.replace(LINE_END, '  \n')];
   const asWritten = spellings.find((spelling) => meaningOf(anyReader.parse(spelling)) === meaningOf(tree));
-  return withoutEscapedMarks(asWritten ?? ourMailReader.stringify(tree).trimEnd());
+  return withoutBackslashes(asWritten ?? ourMailReader.stringify(tree).trimEnd());
 }
