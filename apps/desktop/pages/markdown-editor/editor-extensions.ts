@@ -1,4 +1,4 @@
-import { type Extensions, type MarkdownToken, Node, wrappingInputRule } from '@tiptap/core';
+import { type Extensions, type MarkdownToken, Node } from '@tiptap/core';
 import { ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
 import { Placeholder } from '@tiptap/extensions';
@@ -13,7 +13,7 @@ import { PastedBoxes, readTasks, withoutBox } from './pasted-boxes';
 import { PastedLines } from './pasted-lines';
 import { PlainHtml } from './plain-html';
 import { StarterKitWithTightMarks } from './tight-marks';
-import { BoundsAsText, Bullets } from './typed-signs';
+import { BoundsAsText, Bullets, numberRules } from './typed-signs';
 
 /** The editor draws no pictures, but saving a document must not lose them. */
 const ImageSource = Node.create({
@@ -69,9 +69,8 @@ const NumberedList = OrderedList.extend({
   addAttributes() {
     return { ...this.parent?.(), numbers: { default: [], rendered: false } };
   },
-  // A list begins with 1. Any other number is the day of a date, and the next line would get the day after.
   addInputRules() {
-    return [wrappingInputRule({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })];
+    return numberRules(this.type);
   },
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown({ ordered, start, items = [] }, { parseChildren }) {

@@ -1,20 +1,18 @@
 import { STARRED } from '@ostral/core/markdown/list-marks';
-import { Extension, InputRule } from '@tiptap/core';
+import { Extension, InputRule, wrappingInputRule } from '@tiptap/core';
 import { BulletList } from '@tiptap/extension-list';
-import { NodeRange } from '@tiptap/pm/model';
+import { NodeRange, type NodeType, type ResolvedPos } from '@tiptap/pm/model';
 import { type EditorState, Plugin } from '@tiptap/pm/state';
 import { liftTarget } from '@tiptap/pm/transform';
 
 const ENDS_WITH_SIGNED_LINE = /(?:^|\n)[-+*]\s.*$/;
+const ENDS_WITH_NUMBERED_LINE = /(?:^|\n)\d+\.\s.*$/;
 
 /** Whether the line above has kept its sign, as this one then does. */
-function isBelowSign({ selection: { $from } }: EditorState): boolean {
+function isBelowSign({ selection: { $from } }: EditorState, signedLine = ENDS_WITH_SIGNED_LINE): boolean {
   const above = $from.node(-1).children.slice(0, $from.index(-1));
   const text = above.findLast(({ content }) => content.size > 0);
-  return (
-    text?.type.name === 'paragraph' &&
-    ENDS_WITH_SIGNED_LINE.test(text.textBetween(0, text.content.size, '', '\n'))
-  );
+  return text?.type.name === 'paragraph' && signedLine.test(text.textBetween(0, text.content.size, '', '\n'));
 }
 
 /** Whether a star that begins this line is that of a note to what stands above. */
@@ -24,21 +22,53 @@ const isBelowStar = ({ selection: { $from } }: EditorState) =>
     .children.slice(0, $from.index(-1))
     .some((block) => STARRED.test(block.textBetween(0, block.content.size, '\n', '\n')));
 
-/** The bullets above a plus become the signs that they were typed as. */
-const showSigns: InputRule['handler'] = ({ state: { doc, schema, tr }, range }) => {
-  const $line = doc.resolve(range.from);
-  const list = $line.node(-2);
-  if (list?.type.name !== 'bulletList' || $line.index(-1) > 0) return;
+/** All the points of the list become lines of text. The one where the user types has its mark. */
+function showMarks({ schema, tr }: EditorState, $line: ResolvedPos, markOf: (index: number) => string): void {
   let end = $line.end(-2);
   // From the last on, none moves before its turn.
-  for (const item of list.children.toReversed()) {
+  for (const [index, item] of [...$line.node(-2).children.entries()].toReversed()) {
     const start = end - item.nodeSize;
-    if (start !== $line.before(-1)) tr.insert(start + 2, schema.text('- '));
+    if (start !== $line.before(-1)) tr.insert(start + 2, schema.text(markOf(index)));
     const $start = tr.doc.resolve(start + 1);
     const lines = new NodeRange($start, tr.doc.resolve($start.end()), $start.depth);
     tr.lift(lines, liftTarget(lines) ?? 0);
     end = start;
   }
+}
+
+/** The bullets above a plus become the signs that they were typed as. */
+const showSigns: InputRule['handler'] = ({ state, range }) => {
+  const $line = state.doc.resolve(range.from);
+  if ($line.node(-2)?.type.name === 'bulletList' && $line.index(-1) === 0)
+    showMarks(state, $line, () => '- ');
+};
+
+/**
+ * Who types a number where the list has just set one means their own. One that fits takes its place. With any other, as in
+ * "1. Stunde: Test" above "3. Stunde: Sport", it was no list.
+ */
+const takeNumber: InputRule['handler'] = ({ state, range, match: [typed, number] }) => {
+  const $line = state.doc.resolve(range.from);
+  const list = $line.node(-2);
+  const index = $line.index(-2);
+  if (list?.type.name !== 'orderedList' || index === 0 || list.child(index).textContent !== typed) return;
+  // As in "1. 3. Mai" above "2. 5. Mai".
+  if (/^\d+\.\s/.test(list.child(index - 1).textContent)) return;
+  const { start } = list.attrs;
+  if (Number(number) === start + index) state.tr.delete(range.from, range.to);
+  else showMarks(state, $line, (place) => `${start + place}. `);
+};
+
+/** A list begins with 1. Any other number is the day of a date, and the next line would get the day after. */
+export const numberRules = (type: NodeType): InputRule[] => {
+  const { handler, ...rule } = wrappingInputRule({ find: /^1\.\s$/, type, joinPredicate: () => false });
+  return [
+    new InputRule({ find: /^(\d+)\.\s$/, handler: takeNumber }),
+    new InputRule({
+      ...rule,
+      handler: (typed) => (isBelowSign(typed.state, ENDS_WITH_NUMBERED_LINE) ? null : handler(typed)),
+    }),
+  ];
 };
 
 /** A plus is no bullet, and each "-" beside it is a minus, as in any text that is read. */
