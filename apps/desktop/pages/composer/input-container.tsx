@@ -112,10 +112,12 @@ export const InputContainer = memo(function InputContainer({
             <StructuredInputView {...structuredInput} unstyled />
           ) : (
             <>
-              <WaitingRequest
-                state={requested?.state}
-                onOpen={() => setAsked({ id: requestedId, isWaiting: false })}
-              />
+              {requested && (
+                <WaitingRequest
+                  state={requested.state}
+                  onOpen={() => setAsked({ id: requestedId, isWaiting: false })}
+                />
+              )}
               <FreeformInput {...composer} inputRef={inputRef} onBegunChange={setBegun} unstyled />
             </>
           )}

@@ -20,29 +20,24 @@ function summaryOf(state: StructuredInputState): { Icon: LucideIcon; heading: st
 }
 
 interface WaitingRequestProps {
-  state?: StructuredInputState;
+  state: StructuredInputState;
   onOpen: () => void;
 }
 
 /** What the agent asks, above the message that the user is writing. */
 export function WaitingRequest({ state, onOpen }: WaitingRequestProps) {
-  const { Icon, heading, text } = state ? summaryOf(state) : {};
+  const { Icon, heading, text } = summaryOf(state);
   return (
-    // It is there before its text, or a screen reader would not speak it.
-    <output className="contents">
-      {Icon && (
-        <button
-          type="button"
-          className="focus-ring flex min-h-10 w-full items-center gap-2.5 rounded-t-[10px] border-foreground/6 border-b bg-info/8 px-4 py-2 text-left text-sm ring-inset hover:bg-info/12"
-          onClick={onOpen}
-        >
-          <Icon className="size-4 shrink-0 text-info-text" />
-          <span className="wrap-anywhere line-clamp-2 min-w-0 flex-1">
-            <span className="font-medium">{heading}</span> <bdi className="text-muted-foreground">{text}</bdi>
-          </span>
-          <ChevronUp className="size-3.5 shrink-0 text-muted-foreground" />
-        </button>
-      )}
-    </output>
+    <button
+      type="button"
+      className="focus-ring flex min-h-10 w-full items-center gap-2.5 rounded-t-[10px] border-foreground/6 border-b bg-info/8 px-4 py-2 text-left text-sm ring-inset hover:bg-info/12"
+      onClick={onOpen}
+    >
+      <Icon className="size-4 shrink-0 text-info-text" />
+      <span className="wrap-anywhere line-clamp-2 min-w-0 flex-1">
+        <span className="font-medium">{heading}</span> <bdi className="text-muted-foreground">{text}</bdi>
+      </span>
+      <ChevronUp className="size-3.5 shrink-0 text-muted-foreground" />
+    </button>
   );
 }
