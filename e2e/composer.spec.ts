@@ -5,7 +5,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { lastToolResults, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import type { Page } from '@playwright/test';
 import sharp from 'sharp';
-import { audit } from './accessibility-audit';
+import { audit, SMALLEST_WINDOW } from './accessibility-audit';
 import { pressUntilGone, turnEnded } from './chat-steps';
 import { test as base, expect } from './fixtures';
 import { signIn } from './sign-in';
@@ -362,6 +362,15 @@ test('a sentence that a question interrupts is finished and sent, and the questi
   await chat.keyboard.type(' 2 tickets');
   await chat.keyboard.press('Enter');
   await expect(inputOf(chat)).toHaveText('');
+  // A long text leaves room for all that stands above it.
+  await chat.setViewportSize(SMALLEST_WINDOW);
+  await drop(chat, 'list.txt', [65]);
+  await inputOf(chat).fill('Pack\n'.repeat(40));
+  const remove = chat.getByRole('button', { name: 'Remove list.txt' });
+  await expect(remove).toBeInViewport({ ratio: 1 });
+  await expect(chat.getByRole('button', { name: 'Stop', exact: true })).toBeInViewport({ ratio: 1 });
+  await remove.click();
+  await inputOf(chat).fill('');
   await chat.keyboard.type('and milk');
   await chat.keyboard.press('Shift+Tab');
   await chat.keyboard.press('Enter');

@@ -180,7 +180,10 @@ export function FreeformInput(props: FreeformInputProps) {
           aria-label="Message"
           data-tutorial="chat-input"
           className="min-h-16 overflow-y-auto px-4 pt-3.5 pb-1 text-base/5"
-          style={{ maxHeight: `min(${settings.inputMaxHeight}px, var(--composer-scroll-room, 100vh))` }}
+          // In a low window, a long text leaves room for what waits above it, and for the buttons below.
+          style={{
+            maxHeight: `min(${settings.inputMaxHeight}px, var(--composer-scroll-room, calc(100vh - 19rem)))`,
+          }}
           value={draft.input}
           badges={draft.badges}
           placeholder={placeholder}
