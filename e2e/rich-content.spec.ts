@@ -229,7 +229,7 @@ test('a reply reaches a document with its form and directions, and without the c
   await page.getByRole('button', { name: 'Copied' }).waitFor();
   const whole = await copied();
   expect(whole.html).toMatch(form);
-  expect(whole.text).toContain('means **safety valve**, see [the terms]');
+  expect(whole.text).toContain('means **safety valve**, see the terms.');
 
   const answer = page.getByRole('article', { name: 'Ostral' });
   await answer.evaluate((element) => getSelection()?.selectAllChildren(element));

@@ -151,6 +151,10 @@ async function drawBlock(code: Element, readFile: PlatformActions['onReadFile'])
 
 const BLOCK = /^```([\w-]+)\n(.*?)\n```$/gms;
 
+/** As agents name files. The path is of no use to others, and has the name of the user in it. */
+const FILE_LINKS =
+  /!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:[^()\n]|\([^()\n]*\))*)\)/gi;
+
 /** The text as a program takes it that knows no formatting, such as a messenger. */
 export async function markdownToText(
   markdown: string,
@@ -164,7 +168,7 @@ export async function markdownToText(
       return [title, cellsToMarkdown(head, rows)].filter(Boolean).join('\n\n');
     }),
   );
-  return markdown.replace(BLOCK, () => texts.shift() ?? '');
+  return markdown.replace(BLOCK, () => texts.shift() ?? '').replace(FILE_LINKS, '$1');
 }
 
 /** The text as a document takes it. */
