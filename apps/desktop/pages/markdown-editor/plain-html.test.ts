@@ -144,7 +144,8 @@ test.each([
   expect(paste(html)).toBe(markdown);
 });
 
-test('a price that is copied alone with its article stands apart from it', () => {
-  const html = '<span>Red </span><b>m</b><span>ug</span><span>£11.50</span>';
-  expect(paste(html, 'Red mug\r\n£11.50')).toBe('Red **m**ug  \n£11.50');
+test('a price that is copied alone with its article stands apart from it, and a row below stays one', () => {
+  const row = '<div style="display: flex;"><span>By Ada</span><span>5 May</span></div>';
+  const html = `<span>Red </span><b>m</b><span>ug</span><span>£11.50</span>${row}`;
+  expect(paste(html, 'Red mug\r\n£11.50\r\nBy Ada\r\n5 May')).toBe('Red **m**ug  \n£11.50\n\nBy Ada 5 May');
 });

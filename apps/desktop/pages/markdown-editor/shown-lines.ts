@@ -59,7 +59,8 @@ export function restoreBoxes(page: DocumentFragment, text: string): void {
   for (const box of page.children) {
     const [last] = /\S+$/.exec(box.previousSibling?.textContent?.slice(-50) ?? '') ?? [];
     const [first] = /^\S+/.exec(box.textContent.slice(0, 50)) ?? [];
-    if (last && first && lines.includes(`${last}\n${first}`)) (box as HTMLElement).style.display = 'block';
+    if (last && first && !isLine(box) && lines.includes(`${last}\n${first}`))
+      (box as HTMLElement).style.display = 'block';
   }
 }
 
