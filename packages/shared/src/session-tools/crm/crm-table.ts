@@ -29,37 +29,42 @@ const NAME = /^(?!company).*name$/;
 const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
 
 /** Each word as it may be spelt. */
-function wordsIn(cells: ReadonlyMap<string, string>, columns: RegExp): string[][] {
-  const text = [...cells].map(([column, cell]) => (columns.test(column) ? cell : '')).join(' ');
+function wordsIn(cells: ReadonlyMap<string, string>, isMeant: (column: string) => boolean): string[][] {
+  const text = [...cells].map(([column, cell]) => (isMeant(column) ? cell : '')).join(' ');
   return (text.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
 }
 
 /** Read once: of a list of one company's people, each row is compared with all others. */
 function readRow(row: Row) {
   const cells = comparable(row);
-  return { cells, name: wordsIn(cells, NAME), jobTitle: wordsIn(cells, JOB_TITLE) };
+  const wordsUnder = (columns: RegExp) => wordsIn(cells, (column) => columns.test(column));
+  return { cells, name: wordsUnder(NAME), jobTitle: wordsUnder(JOB_TITLE) };
 }
 
 type ReadRow = ReturnType<typeof readRow>;
 
-/**
- * A name is written in many ways ("Acme Inc.", "Lovelace, Ada", "Mueller"), so either may lack words of the other. A job's
- * name is its title.
- */
-function mayShareName(one: ReadRow, other: ReadRow): boolean {
-  const field = one.name.length + other.name.length > 0 ? 'name' : 'jobTitle';
-  const [words, others] = [one[field], other[field]];
+/** A name is written in many ways ("Acme Inc.", "Lovelace, Ada", "Mueller"), so either may lack words of the other. */
+function areAlike(words: string[][], others: string[][]): boolean {
   const isAmong = (list: string[][]) => (word: string[]) =>
     list.some((each) => each.some((spelling) => word.includes(spelling)));
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
-/** Rows with the same identifier are one, unless their names cannot be one person's. */
-function areOne(one: ReadRow, other: ReadRow): boolean {
-  const identifier = IDENTIFIER_COLUMNS.find((column) => one.cells.has(column) && other.cells.has(column));
-  return (
-    !!identifier && one.cells.get(identifier) === other.cells.get(identifier) && mayShareName(one, other)
-  );
+function beginAlike(saved: ReadRow, row: ReadRow): boolean {
+  const first = [...saved.cells.keys()].find((column) => !IDENTIFIER_COLUMNS.includes(column));
+  const [words, others] = [saved, row].map(({ cells }) => wordsIn(cells, (column) => column === first));
+  return areAlike(words ?? [], others ?? []);
+}
+
+/**
+ * Rows with the same identifier are one, unless their names cannot be one person's. A job's name is its title. And those
+ * who share a mailbox, such as children or tenants, are named by what their rows begin with, whatever its heading.
+ */
+function areOne(saved: ReadRow, row: ReadRow): boolean {
+  const identifier = IDENTIFIER_COLUMNS.find((column) => saved.cells.has(column) && row.cells.has(column));
+  if (!identifier || saved.cells.get(identifier) !== row.cells.get(identifier)) return false;
+  if (saved.name.length + row.name.length > 0) return areAlike(saved.name, row.name);
+  return areAlike(saved.jobTitle, row.jobTitle) && (identifier !== 'email' || beginAlike(saved, row));
 }
 
 /** Which of the saved rows the new one updates: of several, the one that is most like it. */

@@ -40,14 +40,16 @@ test('rows merge across sessions by their first identifier', async () => {
   expect((await first.call('read_crm', { collection: '..' })).isError).toBe(true);
 });
 
+const WEBSITE = { website: 'acme.example' };
+
 test.each([
-  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }],
-  ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }],
-  ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }],
-])('%s of one website stay apart and are found again', async (_, one, other) => {
+  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
+  ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
+  ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }, WEBSITE],
+  ['children', { kind: 'Mia' }, { kind: 'Lea' }, { elternteil: 'Eva Ek', email: 'ek@example.com' }],
+])('%s with one address stay apart and are found again', async (_, one, other, common) => {
   const { call } = await openSession();
-  const save = (row: object) =>
-    call('save_to_crm', { collection: 'leads', rows: [{ ...row, website: 'acme.example' }] });
+  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
   await save(one);
   expect((await save(other)).text).toContain('1 new rows added, 2 total rows');
   expect((await save(one)).text).toContain('1 existing rows updated, 2 total rows');
@@ -84,6 +86,11 @@ test.each([
     { name: 'Mueller, Isil', email: 'im@example.com' },
     { name: 'Işıl Müller', email: 'im@example.com' },
     ['- im@example.com: name was "Mueller, Isil"'],
+  ],
+  [
+    { tenant: 'Jonas Weiß', email: 'weiss@example.com', rent: '900' },
+    { email: 'weiss@example.com', rent: '950' },
+    ['- Jonas Weiß: rent was "900"'],
   ],
   [
     { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
