@@ -50,12 +50,13 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   await button('Connect Gone').click();
   await expect(page.getByText('Gone did not answer as an MCP server')).toBeVisible();
 
-  await accounts.getByText('Account 2').click();
+  await accounts.getByText('Account 1').click();
   await expect(page.getByRole('cell', { name: 'Runs search' })).toBeVisible();
-  await accounts.first().click({ button: 'right' });
+  await expect(accounts).toHaveCount(1);
+  await accounts.click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Disconnect' }).click();
   await page.getByRole('menuitem', { name: 'Confirm disconnect?' }).click();
-  await expect(accounts).toHaveText([/Account 2/]);
+  await expect(accounts).toHaveCount(0);
 
   const { workspaces } = JSON.parse(readFileSync(join(driver.configDir, 'config.json'), 'utf8'));
   const { rootPath } = workspaces.find(({ id }: { id: string }) => id === workspaceId);

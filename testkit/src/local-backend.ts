@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import type { Account, ModelAccess } from '@ostral/local-backend/account/account-store';
 import type { TokenPair } from '@ostral/local-backend/account/token-service';
+import { AppAccounts } from '@ostral/local-backend/connectors/app-account-store';
 import { type LocalBackend, type LocalBackendOptions, startLocalBackend } from '@ostral/local-backend/server';
 import { admitOwner } from '@ostral/local-backend/sign-in/sign-in-family';
 import type { UpstreamName } from '@ostral/local-backend/upstreams';
@@ -20,6 +21,8 @@ export interface SignedInBackend extends LocalBackend {
   send(method: string, path: string, body?: unknown): Promise<Response>;
   /** Lists a loopback MCP server as an app and connects one account of it. */
   connectApp(options: Parameters<typeof startLoopbackApp>[1]): Promise<LoopbackApp>;
+  /** One more account of an app, such as backends have whose apps are signed in to. Here an app has only one. */
+  addAccount(slug: string, selfIdentifiers?: string[]): void;
   setUpstreams(upstreams: Partial<Record<UpstreamName, { url: string; keyVariable?: string }>>): void;
 }
 
@@ -70,6 +73,8 @@ export async function startSignedInBackend({
       if (!response.ok) throw new Error(await response.text());
       return app;
     },
+    addAccount: (slug, selfIdentifiers) =>
+      void new AppAccounts(context.db, workspaceId, slug).connect({ selfIdentifiers }),
     setUpstreams: (upstreams) => writeFileSync(context.upstreams.settingsFile, JSON.stringify({ upstreams })),
   };
 }

@@ -20,7 +20,7 @@ export const REPLY = { destination: { mode: 'reply', messageId: 'm1' }, message:
 
 type AppOptions = Omit<Parameters<typeof startLoopbackApp>[1], 'slug'>;
 
-/** A real MCP server behind the backend, connected once for each address, or group of them. */
+/** A real MCP server behind the backend, with an account for each address, or group of them. */
 export async function connectApp(
   backend: SignedInBackend,
   slug: string,
@@ -29,13 +29,7 @@ export async function connectApp(
 ) {
   const app = await startLoopbackApp(backend.context.dataDir, { slug, ...options });
   onTestFinished(() => app.close());
-  for (const address of addresses) {
-    await backend.send('POST', '/api/v1/connect', {
-      workspaceId: backend.workspaceId,
-      slug,
-      selfIdentifiers: [address].flat(),
-    });
-  }
+  for (const address of addresses) backend.addAccount(slug, [address].flat());
   return {
     ...app,
     argsOf: (tool: string) => app.calls.filter(({ name }) => name === tool).map(({ args }) => args),

@@ -52,9 +52,11 @@ test('a connected app is learned from in a chat of its own, and its accounts com
   model.script('Learned again.');
   await connect();
   await settled(2);
-  expect(JSON.stringify(model.turns.at(-1))).toContain('<sourceSlug>notion-2</sourceSlug>');
-  expect(resolved.map(({ status }) => status)).toEqual(['connected', 'connected']);
+  expect(JSON.stringify(model.turns.at(-1))).toContain('<sourceSlug>notion</sourceSlug>');
+  const [first, second] = resolved;
+  expect(second).toEqual({ ...first, status: 'connected' });
 
+  backend.addAccount('notion');
   await service.updateLabel({ workspaceId: workspace.id, slug: 'notion', accountIndex: 1, label: 'Work' });
   await service.disconnect(workspace.id, 'notion');
   const request = { backendUrl: backend.url, jwt: backend.tokens.access_token, workspaceId: workspace.id };

@@ -71,6 +71,10 @@ export const actionCardsFamily: Family = {
        settled_at TEXT,
        failure_message TEXT
      );`,
+    // An app has one account by now, where "gmail-2" was a second one of the same mailbox.
+    `UPDATE action_card_events
+     SET payload = json_set(payload, '$.accountSlug', rtrim(rtrim(payload ->> '$.accountSlug', '0123456789'), '-'))
+     WHERE payload ->> '$.accountSlug' GLOB '*-[0-9]*';`,
   ],
 
   publicRoutes(app, context) {

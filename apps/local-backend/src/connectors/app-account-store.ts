@@ -15,6 +15,18 @@ export const APP_ACCOUNTS_TABLE = `CREATE TABLE app_accounts (
   UNIQUE (workspace_id, slug, account_index)
 );`;
 
+const LATEST = 'SELECT max(rowid) FROM app_accounts GROUP BY workspace_id, slug';
+const toLatest = (table: string) => `UPDATE ${table} SET source_id = latest.id
+  FROM app_accounts AS account JOIN app_accounts AS latest USING (workspace_id, slug)
+  WHERE account.id = source_id AND latest.rowid IN (${LATEST});`;
+
+/** An app that was connected twice had two accounts of one mailbox. The later one has its present addresses. */
+export const ONE_ACCOUNT_PER_APP = `
+  ${toLatest('tasks')}
+  ${toLatest('review_items')}
+  DELETE FROM app_accounts WHERE rowid NOT IN (${LATEST});
+  UPDATE app_accounts SET account_index = 0;`;
+
 interface Row extends Pick<ConnectedAccount, 'id' | 'accountIndex' | 'state'> {
   label: string | null;
   accountLabel: string | null;
@@ -52,18 +64,14 @@ export class AppAccounts {
     return this.list().find((account) => account.accountIndex === accountIndex);
   }
 
-  /** Renews the account with that id, or else adds one under the lowest free index. */
+  /** Renews the given account, or else adds one. */
   connect(
     { accountLabel, selfIdentifiers = [] }: Identity,
-    id?: string,
-  ): { id: string; accountIndex: number } {
-    const existing = this.list();
-    let freeIndex = 0;
-    while (existing[freeIndex]?.accountIndex === freeIndex) freeIndex++;
-    const account = existing.find((other) => other.id === id) ?? {
+    account: Pick<ConnectedAccount, 'id' | 'accountIndex'> = {
       id: randomUUID(),
-      accountIndex: freeIndex,
-    };
+      accountIndex: this.list().length,
+    },
+  ): { id: string; accountIndex: number } {
     this.db.run(
       `INSERT INTO app_accounts (id, workspace_id, slug, account_index, state, account_label, self_identifiers)
        VALUES (?, ?, ?, ?, 'connected', ?, ?)

@@ -6,14 +6,13 @@ import type { Family } from '../family';
 import { ApiError, notFound } from '../http/api-error';
 import { readJson } from '../http/json';
 import { requireWorkspace } from '../workspaces/workspace-store';
-import { APP_ACCOUNTS_TABLE, AppAccounts } from './app-account-store';
+import { APP_ACCOUNTS_TABLE, AppAccounts, ONE_ACCOUNT_PER_APP } from './app-account-store';
 import { listApps, toCatalogItem } from './catalog';
 import { CredentialsRefused, checkConnector, forwardToConnector } from './connector-access';
 import { readConnectors } from './connectors-file';
 
 const appBody = z.object({ workspaceId: z.string(), slug: z.string() });
 const connectBody = appBody.extend({
-  sourceId: z.string().optional(),
   accountLabel: z.string().optional(),
   selfIdentifiers: z.array(z.string()).optional(),
 });
@@ -36,7 +35,7 @@ function bare(handler: (c: Context) => Promise<object>) {
 /** Connected apps: the MCP servers that the owner lists, each fronted once for every account. */
 export const connectorsFamily: Family = {
   name: 'connectors',
-  migrations: [APP_ACCOUNTS_TABLE],
+  migrations: [APP_ACCOUNTS_TABLE, ONE_ACCOUNT_PER_APP],
   routes(app, { db, vault, dataDir, env }) {
     const accountsOf = (workspaceId: string, slug: string) =>
       new AppAccounts(db, requireWorkspace(db, workspaceId).id, slug);
@@ -60,7 +59,7 @@ export const connectorsFamily: Family = {
     app.post(
       '/api/v1/connect',
       bare(async (c) => {
-        const { workspaceId, slug, sourceId, ...identity } = await readJson(c, connectBody);
+        const { workspaceId, slug, ...identity } = await readJson(c, connectBody);
         const accounts = accountsOf(workspaceId, slug);
         const connectors = readConnectors(dataDir);
         if (!listApps(connectors).some((item) => item.slug === slug))
@@ -72,11 +71,8 @@ export const connectorsFamily: Family = {
         const connector = connectors.find((candidate) => candidate.slug === slug);
         if (connector) await checkConnector(connector, env);
         identity.selfIdentifiers ??= connector?.selfIdentifiers;
-
-        const existing = accounts.list();
-        // An app on this machine has one account, and a refused account is renewed rather than doubled.
-        const renewed = connector ? existing.find(({ state }) => state === 'auth_required') : existing[0];
-        const { id, accountIndex } = accounts.connect(identity, sourceId ?? renewed?.id);
+        // An app has one server and one key, and so one account: connecting it again renews that.
+        const { id, accountIndex } = accounts.connect(identity, accounts.list()[0]);
         return { status: 'connected', sourceId: id, accountIndex };
       }),
     );

@@ -1,0 +1,42 @@
+import { join } from 'node:path';
+import { startSignedInBackend } from '@ostral/testkit/local-backend';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { expect, test } from 'vitest';
+import { listCards } from '../action-cards/card-log';
+
+test('an app that had two accounts has one, which sends the drafts of both and keeps their tasks', async () => {
+  const dataDir = join(tempDir(), 'backend');
+  const before = await startSignedInBackend({ dataDir });
+  const { workspaceId } = before;
+  const { db } = before.context;
+  await before.connectApp({ slug: 'gmail', selfIdentifiers: ['nora@example.com'] });
+  before.addAccount('gmail', ['shop@example.com']);
+  const sourceIds = db
+    .all<{ id: string }>('SELECT id FROM app_accounts ORDER BY account_index')
+    .map(({ id }) => id);
+  for (const accountSlug of ['gmail', 'gmail-2', 'google-calendar']) {
+    const payload = { status: 'pending', params: { message: 'Hello' }, accountSlug };
+    const card = { workspaceId, id: crypto.randomUUID(), kind: 'gmail_send', payload };
+    expect((await before.send('POST', '/api/v1/action-cards', card)).ok).toBe(true);
+  }
+  for (const sourceId of sourceIds)
+    db.run(
+      "INSERT INTO review_items (id, workspace_id, source_id, title, body, created_at) VALUES (?, ?, ?, '', '', '')",
+      `item of ${sourceId}`,
+      workspaceId,
+      sourceId,
+    );
+  db.run("UPDATE migrations SET applied = 1 WHERE family IN ('connectors', 'action-cards')");
+  await before.stop();
+
+  const { context } = await startSignedInBackend({ dataDir });
+  const cards = await listCards(context, workspaceId, ['pending']);
+  expect(cards.map(({ accountSlug }) => accountSlug)).toEqual(['gmail', 'gmail', 'google-calendar']);
+  expect(cards[1]?.params).toEqual({ message: 'Hello' });
+  expect(context.db.all('SELECT id, account_index, self_identifiers FROM app_accounts')).toEqual([
+    { id: sourceIds[1], account_index: 0, self_identifiers: '["shop@example.com"]' },
+  ]);
+  expect(context.db.all('SELECT DISTINCT source_id FROM review_items')).toEqual([
+    { source_id: sourceIds[1] },
+  ]);
+});
