@@ -29,9 +29,9 @@ function showMarks(parent: Parent, source: string, blank: string): void {
     const isWithinLine =
       parent.type === 'listItem' && node.position?.start.line === parent.position?.start.line;
     const isDrawn = node.ordered
-      ? !isWithinLine && marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
+      ? marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
       : withPlus[place] !== '+' && !(isNote(marks) && siblings.slice(0, place).some(isStarred));
-    if (isDrawn) return [node];
+    if (isDrawn && !isWithinLine) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;
       const value = `${marks[index]?.[0]} `.replace(/\s+/g, blank);
@@ -49,8 +49,8 @@ function showMarks(parent: Parent, source: string, blank: string): void {
  * makes the dates "15. Februar" and "1. April" the 15th and the 16th, and has one bullet for the "+" and the "-" of points
  * won and lost, and for the "*" of a note. Nor can anybody select, find or copy the marks of a list.
  *
- * A number right behind the mark of a point, as in "- 12. Januar: Ski", begins its words: other programs know no list that
- * stands on the line of another.
+ * A mark right behind another, as in "- 12. Januar: Ski" and "12. - 14. Januar: Ski", belongs to the words: other programs
+ * know no list that stands on the line of another.
  */
 export function withListMarksAsText(blank = ' ') {
   return (tree: Parent, file: { toString(): string }) => showMarks(tree, String(file), blank);
