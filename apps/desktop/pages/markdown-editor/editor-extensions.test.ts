@@ -144,7 +144,8 @@ test('a cell shows the one line that is saved, in which a number begins no list'
 
 test('signs and raised figures are pasted as another program showed them', () => {
   const editor = load('');
-  const html = '<p>*net, 12 €* for 5 m<sup>2</sup>, 10<sup><span>-3</span></sup> and H<sub>2</sub>O</p>';
+  const html =
+    '<p>*net, 12 €* for 5 m<sup style="vertical-align: baseline;">2</sup>, 10<sup><span>-3</span></sup> and H<sub>2</sub>O</p>';
   const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : '') };
   editor.view.dom.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }));
   expect(editor.getText()).toBe('*net, 12 €* for 5 m², 10⁻³ and H₂O');

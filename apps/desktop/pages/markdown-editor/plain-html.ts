@@ -76,7 +76,9 @@ function writeSigns(page: DocumentFragment): void {
 /** Markdown has no raised letters, and "10³" would become 103. */
 function raiseFigures(page: DocumentFragment): void {
   for (const element of page.querySelectorAll<HTMLElement>('sup, sub, span[style*="vertical-align"]')) {
-    const place = element.style.verticalAlign.replace('super', 'sup') || element.localName;
+    // Many pages raise these by other means, and align them with the line.
+    const place =
+      element.localName === 'span' ? element.style.verticalAlign.replace('super', 'sup') : element.localName;
     if (!drawFigures(element.textContent, place)) continue;
     for (const text of findNodes<Text>(element, NodeFilter.SHOW_TEXT))
       text.data = drawFigures(text.data, place) ?? text.data;
