@@ -127,8 +127,8 @@ test.each([
   ],
   [
     'boxes side by side and below each other',
-    '<div style="display: flex;"><span>Mug</span><span>£11.50</span></div><div style="display: flex;"><div style="display: flex;"><div>Pot</div><div>red</div></div><div style="font-weight: 700;">£3</div></div><div style="display: flex; flex-direction: column;"><b>Sam</b><b>Bath</b></div><center>Bye</center>',
-    'Mug £11.50\n\nPot red **£3**\n\n**Sam**  \n**Bath**\n\nBye',
+    '<div style="display: flex;"><span>Mug</span><span>£11.50</span></div><div style="display: flex;"><div style="display: flex;"><div>Pot</div><div>red</div></div><div style="font-weight: 700;">£3</div></div><div style="display: flex; flex-direction: column;"><b>Sam</b><b>Bath</b></div><center>Bye</center><p><b style="display: inline-flex;"><span>Go</span><svg></svg></b>.</p>',
+    'Mug £11.50\n\nPot red **£3**\n\n**Sam**  \n**Bath**\n\nBye\n\n**Go**.',
   ],
   [
     'a mail that is laid out in tables',

@@ -64,7 +64,7 @@ export function restoreBoxes(page: DocumentFragment, text: string): void {
   }
 }
 
-const hasWords = (cell: Element) => /\S/.test(cell.textContent);
+const hasWords = (part: Node) => /\S/.test(part.textContent ?? '');
 
 /** Mails and old pages are laid out in tables. What these only frame goes into the text as it is. */
 export function openFrames(page: DocumentFragment): void {
@@ -103,7 +103,7 @@ function partWords(page: DocumentFragment): void {
   for (const element of [...page.querySelectorAll<HTMLElement>('[style]')].reverse()) {
     if (element.style.float === 'right') element.before(' ');
     if (!isRow(element)) continue;
-    for (const part of [...element.childNodes].slice(1)) part.before(' ');
+    for (const part of [...element.childNodes].filter(hasWords).slice(1)) part.before(' ');
     for (const box of element.querySelectorAll(':scope > div')) {
       if (box.querySelector(LINES)) continue;
       const words = document.createElement('span');
