@@ -4,8 +4,6 @@ export const conversation = (page: Page) => page.getByRole('region', { name: 'Co
 
 export async function send(page: Page, message: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message', exact: true }).fill(message);
-  // A pointer that still rests there would press Stop, which may only just have gone.
-  await page.mouse.move(0, 0);
   await page.getByRole('button', { name: 'Send message' }).click();
 }
 

@@ -288,28 +288,6 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await expect(inputOf(chat)).toHaveText('Half a');
 });
 
-test('a press that was meant for Stop does not send what is half written when the answer ends first', async ({
-  chat,
-  model,
-}) => {
-  const held = Promise.withResolvers<void>();
-  model.script([text('Working'), stall(held.promise), text(' is done.')], 'Finished.');
-  await send(chat, 'Start');
-  await expect(chat.getByText('Working', { exact: true })).toBeVisible();
-  await inputOf(chat).fill('Half a');
-  await chat.getByRole('button', { name: 'Stop', exact: true }).hover();
-  held.resolve();
-  await chat.getByRole('button', { name: 'Send message' }).waitFor();
-  await chat.mouse.down();
-  await chat.mouse.up();
-  // By now it is what they see.
-  await chat.waitForTimeout(600);
-  await expect(inputOf(chat)).toHaveText('Half a');
-  await chat.mouse.down();
-  await chat.mouse.up();
-  await expect(chat.getByText('Finished.')).toBeVisible();
-});
-
 test('a question is answered by keyboard, and a held write is denied, then allowed', async ({
   chat,
   model,

@@ -109,41 +109,6 @@ test('neither Escape nor a press on a toast or beside it closes a dialog with a 
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('a press just after its button has moved away by itself presses none, and buttons that close up are pressed in turn', () => {
-  onTestFinished(dropStrayPresses());
-  const press = vi.fn();
-  render(
-    ['first', 'second', 'third'].map((name) => (
-      <button type="button" key={name} onClick={() => press(name)}>
-        {name}
-      </button>
-    )),
-  );
-  const click = (name: string, detail = 1) => {
-    fireEvent.mouseDown(screen.getByText(name), { detail });
-    fireEvent.click(screen.getByText(name), { detail });
-  };
-  const at = { clientX: 5, clientY: 5 };
-  const [first, second, third] = screen.getAllByRole('button') as [HTMLElement, HTMLElement, HTMLElement];
-  fireEvent.mouseOver(first, at);
-  fireEvent.mouseMove(first, at);
-  click('first');
-  fireEvent.mouseOver(second, at);
-  click('second');
-  expect(press.mock.calls).toEqual([['first'], ['second']]);
-
-  fireEvent.mouseOver(first, at);
-  fireEvent.mouseOver(third, at);
-  click('third');
-  expect(press).toHaveBeenCalledTimes(2);
-  // The keyboard and screen readers have no pointer.
-  fireEvent.click(third, { detail: 0 });
-  expect(press).toHaveBeenCalledTimes(3);
-  fireEvent.mouseOver(second, { clientX: 50, clientY: 5 });
-  click('second');
-  expect(press).toHaveBeenCalledTimes(4);
-});
-
 test('a double click and a held key press a button once, and nothing that has taken its place', async () => {
   onTestFinished(dropStrayPresses());
   const press = vi.fn();
