@@ -1,23 +1,11 @@
 import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
-import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
-import { withGapsAsText } from '@ostral/core/markdown/gaps-as-text';
-import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
-import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
-import { withStruckWords } from '@ostral/core/markdown/struck-words';
+import { ANSWER, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
-import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
-import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
-import { withWrittenLines } from '@ostral/core/markdown/written-lines';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
-import Markdown, { type Components, type Options } from 'react-markdown';
-import remarkGfm from 'remark-gfm';
-import remarkMath from 'remark-math';
-
-type Plugins = NonNullable<Options['remarkPlugins']>;
+import Markdown, { type Components } from 'react-markdown';
 
 const WEB_OR_MAIL = /^(https?|mailto):/i;
 
@@ -60,23 +48,10 @@ const ELEMENTS: Components = {
   },
 };
 
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
-const TYPED: Plugins = [...GFM, withTextAsTyped, withProductsAsText];
-const ANSWERED: Plugins = [
-  withModelMarkdown,
-  ...GFM,
-  [remarkMath, { singleDollarTextMath: false }],
-  withListMarksAsText,
-  withBoundsAsText,
-  withProductsAsText,
-  withUnusedDefinitions,
-  withWrittenLines,
-];
-
 /** Any other HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {
   const plugins = {
-    remarkPlugins: isTyped ? TYPED : ANSWERED,
+    remarkPlugins: isTyped ? TYPED_TEXT : ANSWER,
     rehypePlugins: [withTextDirection],
   };
   return renderToStaticMarkup(

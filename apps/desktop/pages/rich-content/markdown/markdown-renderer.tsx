@@ -1,20 +1,11 @@
-import { withBoundsAsText } from '@ostral/core/markdown/bounds-as-text';
-import { withGapsAsText } from '@ostral/core/markdown/gaps-as-text';
-import { withListMarksAsText } from '@ostral/core/markdown/list-marks';
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { withModelMarkdown } from '@ostral/core/markdown/model-markdown';
-import { withProductsAsText } from '@ostral/core/markdown/products-as-text';
-import { withStruckWords } from '@ostral/core/markdown/struck-words';
+import { ANSWER, DOCUMENT, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
-import { withTextAsTyped } from '@ostral/core/markdown/typed-text';
-import { withUnusedDefinitions } from '@ostral/core/markdown/unused-definitions';
-import { withWrittenLines } from '@ostral/core/markdown/written-lines';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
 import rehypeSanitize from 'rehype-sanitize';
 import remarkGfm from 'remark-gfm';
-import remarkMath from 'remark-math';
 import { cn } from '../../ui/cn';
 import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
@@ -31,22 +22,10 @@ import { splitMarkdown } from './split-markdown';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
-// A single tilde stands in a range such as "5~10".
-const GFM: Plugins = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
-const REMARK_PLUGINS: Plugins = [
-  withModelMarkdown,
-  ...GFM,
-  // A single dollar sign is money.
-  [remarkMath, { singleDollarTextMath: false }],
-  withListMarksAsText,
-  withBoundsAsText,
-  withLiteralUnknownTags,
-  withProductsAsText,
-  withUnusedDefinitions,
-];
+const REMARK_PLUGINS: Plugins = [...DOCUMENT, withLiteralUnknownTags];
 const MESSAGE_REMARK_PLUGINS = {
-  chat: [...REMARK_PLUGINS, withWrittenLines],
-  composer: [...GFM, withTextAsTyped, withProductsAsText],
+  chat: [...ANSWER, withLiteralUnknownTags],
+  composer: TYPED_TEXT,
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];

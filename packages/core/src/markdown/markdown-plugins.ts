@@ -1,0 +1,33 @@
+import remarkGfm from 'remark-gfm';
+import remarkMath from 'remark-math';
+import type { PluggableList } from 'unified';
+import { withBoundsAsText } from './bounds-as-text';
+import { withGapsAsText } from './gaps-as-text';
+import { withListMarksAsText } from './list-marks';
+import { withModelMarkdown } from './model-markdown';
+import { withProductsAsText } from './products-as-text';
+import { withStruckWords } from './struck-words';
+import { withTextAsTyped } from './typed-text';
+import { withUnusedDefinitions } from './unused-definitions';
+import { withWrittenLines } from './written-lines';
+
+// A single tilde stands in a range such as "5~10".
+const GFM: PluggableList = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
+
+/** How the window and the page of a shared chat read what a person typed. */
+export const TYPED_TEXT: PluggableList = [...GFM, withTextAsTyped, withProductsAsText];
+
+/** How they read a document that the agent wrote, or a person in Markdown. */
+export const DOCUMENT: PluggableList = [
+  withModelMarkdown,
+  ...GFM,
+  // A single dollar sign is money.
+  [remarkMath, { singleDollarTextMath: false }],
+  withListMarksAsText,
+  withBoundsAsText,
+  withProductsAsText,
+  withUnusedDefinitions,
+];
+
+/** How they read what the agent says. */
+export const ANSWER: PluggableList = [...DOCUMENT, withWrittenLines];
