@@ -151,9 +151,12 @@ async function drawBlock(code: Element, readFile: PlatformActions['onReadFile'])
 
 const BLOCK = /^```([\w-]+)\n(.*?)\n```$/gms;
 
-/** As agents name files. The path is of no use to others, and has the name of the user in it. */
-const FILE_LINKS =
-  /!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:[^()\n]|\([^()\n]*\))*)\)/gi;
+/**
+ * Code, which stays as it is, or else a link as agents name files. The path is of no use to others, and has the name of the
+ * user in it.
+ */
+const CODE_OR_FILE_LINK =
+  /^[ >]*(`{3,}|~{3,}).*?^[ >]*\1|`[^`\n]+`|!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:[^()\n]|\([^()\n]*\))*)\)/gims;
 
 /** The text as a program takes it that knows no formatting, such as a messenger. */
 export async function markdownToText(
@@ -168,7 +171,9 @@ export async function markdownToText(
       return [title, cellsToMarkdown(head, rows)].filter(Boolean).join('\n\n');
     }),
   );
-  return markdown.replace(BLOCK, () => texts.shift() ?? '').replace(FILE_LINKS, '$1');
+  return markdown
+    .replace(BLOCK, () => texts.shift() ?? '')
+    .replace(CODE_OR_FILE_LINK, (written, _fence, name?: string) => name ?? written);
 }
 
 /** The text as a document takes it. */
