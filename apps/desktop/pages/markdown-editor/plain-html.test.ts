@@ -101,13 +101,15 @@ test('a picture in a line of words is pasted as what it stands for, and any othe
     <p>Isla is better <span><img alt="👍"></span> but<br><b><img alt="Jack"></b> <img alt="🤒"> has it.</p>
     <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>
     <p class=MsoNormal><img alt="A harbour&#10;&#10;Description automatically generated" v:shapes="Picture_x0020_1">The
-    <a style="float: left;"><img alt="Boats"></a>boats <img align=right alt="Crane">leave.</p>`;
+    <a style="float: left;"><img alt="Boats"></a>boats <img align=right alt="Crane">leave.</p>
+    <div style="display: flex;"><a><img alt="Picture of Ada"></a><b>Ada</b></div>`;
   const lines = [
     'Hi,',
     'Isla is better 👍 but  \n**Jack** 🤒 has it.',
     'So {\\displaystyle A=\\pi r^{2}}',
     '🎉',
     'The boats leave.',
+    '**Ada**',
   ];
   expect(paste(html).trim()).toBe(lines.join('\n\n'));
 });

@@ -10,6 +10,7 @@ import {
   dropUnseen,
   fitHeadings,
   isLine,
+  isRow,
   openFrames,
   restoreBoxes,
   wrapLooseWords,
@@ -85,9 +86,10 @@ function raiseFigures(page: DocumentFragment): void {
   }
 }
 
-/** Word writes its signs as letters, and describes each picture, which others may have the text flow around. */
+/** Word writes its signs as letters, and describes each picture. Others have the text flow around it, or begin beside it. */
 function isIllustration(node: Node): boolean {
   if (!(node instanceof HTMLElement)) return false;
+  if (isRow(node.parentElement)) return true;
   const { style } = node;
   const place = style.float || node.getAttribute('align') || '';
   return node.hasAttribute('v:shapes') || /^(?:left|right)$/i.test(place) || style.position === 'absolute';

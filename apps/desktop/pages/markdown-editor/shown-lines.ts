@@ -7,7 +7,7 @@ const LINE_DISPLAY = /^(?:-webkit-box|block|flex|flow-root|grid|list-item|table)
 const styleOf = (element: Element | null) =>
   element?.hasAttribute('style') ? (element as HTMLElement).style : undefined;
 
-function isRow(element: Element | null): boolean {
+export function isRow(element: Element | null): boolean {
   const style = styleOf(element);
   return !!style?.display.endsWith('flex') && !style.flexDirection.startsWith('column');
 }
