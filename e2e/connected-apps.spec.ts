@@ -46,7 +46,7 @@ test('apps are listed, connected and disconnected, and a held workflow runs once
   await button('Connect Notion to Ostral').click();
   await expect(page.getByText('Connected Notion')).toBeVisible();
   await expect(accounts).toHaveCount(1);
-  await button('Connect Notion').click();
+  await expect(button('Connect Notion')).toHaveCount(0);
   await button('Connect Gone').click();
   await expect(page.getByText('Gone did not answer as an MCP server')).toBeVisible();
 

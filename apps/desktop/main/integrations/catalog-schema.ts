@@ -27,6 +27,7 @@ const catalogSchema = z.array(
     keywords: z.array(z.string()).catch([]),
     tagline: optionalText,
     accountLabel: optionalText,
+    hasOneAccount: z.boolean().optional().catch(undefined),
     platform: optionalText,
     ...diagnosed,
     connectedAccounts: z.array(

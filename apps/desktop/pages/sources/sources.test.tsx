@@ -59,13 +59,25 @@ function showAuthRequest(answers: Parameters<typeof installMainProcess>[0]) {
   return main;
 }
 
-test('each account has a line with its own state, and its app stays available', () => {
-  const { connected, available } = groupSources([gmail, app('slack', { status: 'pending' }), app('zoom')]);
+test('each account has a line with its own state, and its app stays available if it can have another', () => {
+  const notes = {
+    ...gmail,
+    id: 'notes',
+    hasOneAccount: true,
+    connectedAccounts: gmail.connectedAccounts?.slice(0, 1),
+  };
+  const { connected, available } = groupSources([
+    gmail,
+    notes,
+    app('slack', { status: 'pending' }),
+    app('zoom'),
+  ]);
   expect(
     connected.map(({ key, integration }) => [key, integration.status, integration.accountLabel]),
   ).toEqual([
     ['gmail', 'connected', 'ada@example.com'],
     ['gmail-2', 'auth_required', 'Account 2'],
+    ['notes', 'connected', 'ada@example.com'],
     ['slack', 'pending', undefined],
   ]);
   expect(available.map(({ id }) => id)).toEqual(['gmail', 'zoom']);

@@ -53,5 +53,5 @@ export function hasApps(dataDir: string): boolean {
 
 export function toCatalogItem(app: App, connectedAccounts: ConnectedAccount[]): IntegrationCatalogItem {
   const best = connectedAccounts.find(({ state }) => state === 'connected') ?? connectedAccounts[0];
-  return { ...app, status: best?.state ?? 'available', connectedAccounts };
+  return { ...app, hasOneAccount: true, status: best?.state ?? 'available', connectedAccounts };
 }

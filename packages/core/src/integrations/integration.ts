@@ -38,6 +38,8 @@ interface IntegrationFields extends Diagnosed {
   keywords: string[];
   tagline?: string;
   accountLabel?: string;
+  /** To connect it again would only renew the account that it has. */
+  hasOneAccount?: boolean;
 }
 
 /** An app as the backend lists it. */

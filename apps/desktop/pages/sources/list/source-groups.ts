@@ -27,12 +27,13 @@ function entriesOf(item: IntegrationListItem): SourceListEntry[] {
   }));
 }
 
-/** An app with accounts is in both groups, since another account can be added. */
+/** An app with accounts is in both groups where another account can be added. */
 export function groupSources(items: readonly IntegrationListItem[]) {
   return {
     connected: items.filter(({ status }) => status !== 'available').flatMap(entriesOf),
     available: items.filter(
-      ({ status, connectedAccounts }) => status === 'available' || connectedAccounts?.length,
+      ({ status, connectedAccounts, hasOneAccount }) =>
+        status === 'available' || (connectedAccounts?.length && !hasOneAccount),
     ),
   };
 }
