@@ -256,7 +256,7 @@ test('a connected app is mentioned from the @ menu', async ({ signedIn: { page }
   await notion.close();
 });
 
-test('during a turn messages queue, can be deleted or steered in, and Escape twice or a double click stops', async ({
+test('during a turn messages queue, can be deleted or steered in, and Escape twice or a press on Stop ends it, which sends nothing', async ({
   chat,
   model,
 }) => {
@@ -276,15 +276,19 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await inputOf(chat).press('Escape');
   await expect(chat.getByText('again to interrupt')).toBeVisible();
   await chat.keyboard.press('Escape');
-  await expect(chat.getByRole('button', { name: 'Send message' })).toBeVisible();
+  const stop = chat.getByRole('button', { name: 'Stop', exact: true });
+  await expect(stop).toBeHidden();
 
-  // Send and Stop take each other's place under the pointer.
   await inputOf(chat).fill('Go on');
   await chat.getByRole('button', { name: 'Send message' }).dblclick({ delay: 60 });
   await expect(chat.getByText('Third', { exact: true })).toBeVisible();
   await inputOf(chat).fill('Half a');
-  await chat.getByRole('button', { name: 'Stop', exact: true }).dblclick({ delay: 60 });
-  await expect(chat.getByRole('button', { name: 'Send message' })).toBeVisible();
+  // Nothing takes the place of Stop, where a late press would meet it.
+  const { x, y } = (await stop.boundingBox())!;
+  for (const _ of ['in time', 'too late']) {
+    await chat.mouse.click(x + 5, y + 5);
+    await expect(stop).toBeHidden();
+  }
   await expect(inputOf(chat)).toHaveText('Half a');
 });
 

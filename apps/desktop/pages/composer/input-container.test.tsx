@@ -8,6 +8,7 @@ import { useDataStore } from '../stores/data/data-state';
 import { render } from '../ui/render.fixture';
 import { EscapeInterruptProvider } from './escape-interrupt';
 import { InputContainer } from './input-container';
+import type { StructuredInputViewProps } from './structured/structured-input-view';
 
 MotionGlobalConfig.skipAnimations = true;
 
@@ -22,7 +23,7 @@ function setUp(inputValue?: string) {
     onBrowserWaitContinue: vi.fn(),
     onRefuse: vi.fn(),
   };
-  const box = (structuredInput?: typeof form) => (
+  const box = (structuredInput?: StructuredInputViewProps) => (
     <EscapeInterruptProvider>
       <InputContainer
         inputValue={inputValue}
@@ -69,6 +70,27 @@ test.each([
     expect(screen.getByText('Submit answers')).toBeDefined();
   },
 );
+
+test('one press answers each permission that is asked for above a begun message, and the user types on', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
+  const { form, box } = setUp('Half a');
+  const { rerender } = render(box());
+  const input = await findInput();
+  input.focus();
+  for (const requestId of ['1', '2']) {
+    const data = { requestId, sessionId: 's', toolName: 'Bash', type: 'bash' as const, description: 'ls' };
+    rerender(box({ ...form, state: { type: 'permission_request', data } }));
+    now.mockReturnValue(Number(requestId) * 1000);
+    await userEvent.click(screen.getByText('Allow'));
+    expect(form.onResponse).toHaveBeenLastCalledWith({
+      type: 'permission_request',
+      requestId,
+      decision: 'allow',
+    });
+    expect(document.activeElement).toBe(input);
+  }
+});
 
 test('Enter and clicks count only once the form, or the draft that comes back, has stood for a moment', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(0);

@@ -45,9 +45,8 @@ interface InputContainerProps extends FreeformInputProps {
 }
 
 /**
- * A begun message keeps its field: what the agent asks meanwhile waits above it until it is pressed. Where a form and the
- * free text take each other's place, Enter and clicks count only after a moment, since they were meant for what was there
- * before.
+ * A begun message keeps its field: what the agent asks meanwhile stands above it. Where a form and the free text take each
+ * other's place, Enter and clicks count only after a moment, since they were meant for what was there before.
  *
  * Most of a turn's events leave it alone, provided that the callbacks keep their identity.
  */
@@ -103,6 +102,10 @@ export const InputContainer = memo(function InputContainer({
       className={cn(
         'input-container relative flex flex-col overflow-clip',
         !structuredInput && 'justify-end',
+        // The two share the window.
+        !structuredInput &&
+          requested?.state.type === 'permission_request' &&
+          '[--composer-scroll-room:calc(50vh-13rem)]',
       )}
     >
       <UltrathinkGlow enabled={ultrathinkEnabled} />
@@ -115,6 +118,7 @@ export const InputContainer = memo(function InputContainer({
               {requested && (
                 <WaitingRequest
                   state={requested.state}
+                  onResponse={requested.onResponse}
                   onOpen={() => setAsked({ id: requestedId, isWaiting: false })}
                 />
               )}

@@ -1,12 +1,12 @@
 import type { PermissionRequest } from '@ostral/core/agent/permission-request';
 import { FilePen, FileSearch, Plug, ShieldAlert, Terminal } from 'lucide-react';
-import { useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
 import type { PermissionDecision } from './structured-input';
 
-export const PERMISSION_LOOKS = {
+const LOOKS = {
   bash: { title: 'Run shell command?', Icon: Terminal },
   file_write: { title: 'Write to this file?', Icon: FilePen },
   file_read: { title: 'Read this file?', Icon: FileSearch },
@@ -26,7 +26,7 @@ interface PermissionRequestCardProps {
 
 export function PermissionRequestCard({ request, onResponse, unstyled }: PermissionRequestCardProps) {
   const { requestId, description, detail } = request;
-  const { title, Icon } = PERMISSION_LOOKS[request.type];
+  const { title, Icon } = LOOKS[request.type];
   const [openedAt] = useState(() => performance.now());
 
   function decide(decision: PermissionDecision['decision']): void {
@@ -36,6 +36,12 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
     onResponse({ type: 'permission_request', requestId, decision });
   }
 
+  const button = {
+    size: 'sm',
+    className: 'min-w-20',
+    // A message that is being written keeps the focus.
+    onMouseDown: (event: MouseEvent) => event.preventDefault(),
+  } as const;
   return (
     <fieldset
       aria-label={title}
@@ -49,7 +55,7 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
           <p className="font-medium text-base">{title}</p>
           <p className="wrap-anywhere line-clamp-3 text-muted-foreground text-sm">{description}</p>
           {detail && detail !== description && (
-            <pre className="wrap-anywhere max-h-[40vh] select-text overflow-y-auto whitespace-pre-wrap rounded-md bg-foreground/4 px-2.5 py-2 font-mono text-xs">
+            <pre className="wrap-anywhere max-h-[min(40vh,var(--composer-scroll-room,100vh))] select-text overflow-y-auto whitespace-pre-wrap rounded-md bg-foreground/4 px-2.5 py-2 font-mono text-xs">
               {detail}
             </pre>
           )}
@@ -59,10 +65,10 @@ export function PermissionRequestCard({ request, onResponse, unstyled }: Permiss
         </div>
       </div>
       <div className="mt-3 flex justify-end gap-2">
-        <Button variant="ghost" size="sm" className="min-w-20" onClick={() => decide('deny')}>
+        <Button variant="ghost" {...button} onClick={() => decide('deny')}>
           Deny
         </Button>
-        <Button size="sm" className="min-w-20" onClick={() => decide('allow')}>
+        <Button {...button} onClick={() => decide('allow')}>
           Allow
         </Button>
       </div>

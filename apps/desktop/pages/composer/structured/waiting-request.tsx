@@ -1,31 +1,38 @@
 import { ChevronUp, Globe, type LucideIcon, MessageCircleQuestion } from 'lucide-react';
-import { PERMISSION_LOOKS } from './permission-request-card';
+import { PermissionRequestCard } from './permission-request-card';
 import type { StructuredInputState } from './structured-input';
+import type { StructuredInputViewProps } from './structured-input-view';
 
-function summaryOf(state: StructuredInputState): { Icon: LucideIcon; heading: string; text?: string } {
-  switch (state.type) {
-    case 'ask_user_question':
-      return {
-        Icon: MessageCircleQuestion,
-        heading: 'Needs input',
-        text: state.data.questions[0]?.question,
-      };
-    case 'permission_request': {
-      const { title, Icon } = PERMISSION_LOOKS[state.data.type];
-      return { Icon, heading: title, text: state.data.description };
-    }
-    case 'browser_wait_for_user':
-      return { Icon: Globe, heading: 'Action needed', text: state.data.reason };
-  }
+function summaryOf(state: Exclude<StructuredInputState, { type: 'permission_request' }>): {
+  Icon: LucideIcon;
+  heading: string;
+  text?: string;
+} {
+  return state.type === 'ask_user_question'
+    ? { Icon: MessageCircleQuestion, heading: 'Needs input', text: state.data.questions[0]?.question }
+    : { Icon: Globe, heading: 'Action needed', text: state.data.reason };
 }
 
-interface WaitingRequestProps {
-  state: StructuredInputState;
+interface WaitingRequestProps extends Pick<StructuredInputViewProps, 'state' | 'onResponse'> {
   onOpen: () => void;
 }
 
-/** What the agent asks, above the message that the user is writing. */
-export function WaitingRequest({ state, onOpen }: WaitingRequestProps) {
+/**
+ * What the agent asks, above the message that the user is writing. A permission is answered there, since it takes no keys
+ * from the message. The other forms wait until they are opened.
+ */
+export function WaitingRequest({ state, onResponse, onOpen }: WaitingRequestProps) {
+  if (state.type === 'permission_request')
+    return (
+      <div className="border-foreground/6 border-b">
+        <PermissionRequestCard
+          key={state.data.requestId}
+          request={state.data}
+          onResponse={onResponse}
+          unstyled
+        />
+      </div>
+    );
   const { Icon, heading, text } = summaryOf(state);
   return (
     <button

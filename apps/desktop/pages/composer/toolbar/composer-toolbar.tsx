@@ -12,7 +12,8 @@ import { AttachButton } from './attach-button';
 import { ComposerLabelChip } from './composer-label-chip';
 import { ContextUsageBadge } from './context-usage-badge';
 import { EscapeInterruptHint } from './escape-interrupt-hint';
-import { SendStopControls } from './send-stop-controls';
+import { SendButton } from './send-button';
+import { StopControls } from './stop-controls';
 
 // The toolbar is drawn at every key. Its controls are memoised, so each is given only what it shows.
 const FOLDER_PROPS = [
@@ -91,19 +92,15 @@ export function ComposerToolbar({
       )}
       <DictationMeter dictation={dictation} />
       <div className="flex min-w-0 items-center gap-1">
+        {/* Before what stays, so that nothing moves into the place of "Stop" under the pointer when a turn ends. */}
+        {isProcessing && <StopControls onStop={composer.onStop} onBackground={composer.onBackground} />}
         <ModelControl
           {...pickPresent(composer, MODEL_PROPS)}
           compactionDiagnostics={diagnostics?.lastCompactAt ? diagnostics : undefined}
         />
         <ContextUsageBadge compactMode={compactMode} contextStatus={composer.contextStatus} />
         {offersDictation && <DictationButton dictation={dictation} />}
-        <SendStopControls
-          isProcessing={isProcessing}
-          hasContent={hasContent}
-          disabled={disabled}
-          onStop={composer.onStop}
-          onBackground={composer.onBackground}
-        />
+        <SendButton disabled={disabled || !hasContent} />
       </div>
     </div>
   );

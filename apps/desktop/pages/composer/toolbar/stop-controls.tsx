@@ -1,38 +1,14 @@
-import { ArrowUp, SendToBack, Square } from 'lucide-react';
+import { SendToBack, Square } from 'lucide-react';
 import { Button } from '../../ui/button';
 
 const ROUND = 'size-7 shrink-0 rounded-full';
 
-interface SendStopControlsProps {
-  isProcessing: boolean;
-  hasContent: boolean;
-  disabled: boolean;
+interface StopControlsProps {
   onStop?: (silent: boolean) => void;
   onBackground?: () => void;
 }
 
-export function SendStopControls({
-  isProcessing,
-  hasContent,
-  disabled,
-  onStop,
-  onBackground,
-}: SendStopControlsProps) {
-  if (!isProcessing)
-    return (
-      <Button
-        type="submit"
-        size="icon"
-        aria-label="Send message"
-        data-tutorial="send-button"
-        className={ROUND}
-        disabled={disabled || !hasContent}
-        // The input keeps the focus, which a send would give back to it anyway.
-        onMouseDown={(event) => event.preventDefault()}
-      >
-        <ArrowUp className="size-4" />
-      </Button>
-    );
+export function StopControls({ onStop, onBackground }: StopControlsProps) {
   return (
     <>
       <Button
