@@ -16,8 +16,6 @@ const LEFT_OUT: Record<string, RegExp> = {
   // In a workbook, which can colour all marks below 4. A design for tables has its colours in the same place.
   'colours that follow from the value of a cell': /<dxfs\b(?!.*<tableStyle\s).*<bgColor\b/s,
   // Of an OpenDocument.
-  // A style for the copies of other workbooks hides them in every file of LibreOffice.
-  'what is hidden': /\stable:visibility="(?:collapse|filter)"|(?<!"ta_extref".{0,99})\stable:display="false"/,
   'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
   'which comments are resolved': /\bw15:done="1"/,
 };

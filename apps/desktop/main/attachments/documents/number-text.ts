@@ -1,24 +1,85 @@
 import { SSF, utils } from '@e965/xlsx';
 
-/** Of a code such as 01067 or "2026-017" the cell has only the number, and its format the rest. */
-const CODE_FORMAT = /^(?:"[^"]*"|\\.|[0 /+()-]|\[\$-[^\]]*\]|(?<=0.*)#)+$/;
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-/** Without the words that it writes, and its colours and languages. */
-const codesOf = (format: string) => format.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '');
+/** Of a format: words, colours and gaps, a number as it is, places for digits, and any other sign. */
+const CODE =
+  /"([^"]*)"?|\\(.)|\[\$([^\]-]*)[^\]]*\]|(\[(?![hms]+\])[^\]]*\]|[_*].)|(General|@|[#0?]*(?:\\? |" ")?[#0?]+\/[#0?\d]+|[#0?.,]+E[+-][#0?]+)|([#0?][#0?,]*(?:\.(?:-+|[#0?,]*))?|\.[#0?,]+)|(.)/gisu;
 
-/** Dates have some only behind the point of their seconds, but "CHF #,##0" has the letter for hours. */
-const DIGITS = /#|(?<![.0])0/;
+/** What a format writes for some numbers. */
+interface Section {
+  code: string;
+  /** Of a day, a time or both: the code without its words. */
+  moment?: string;
+  /** Words, and the places of a whole number's digits, with what stands there if there is none. */
+  pieces: (string | { empty: string })[];
+  /** So many decimals are there in any case. */
+  decimals: number;
+  /** Of percents, or of thousands. */
+  factor: number;
+}
+
+function readSection(code: string): Section {
+  const section: Section = { code, pieces: [], decimals: 0, factor: 1 };
+  let bare = '';
+  for (const [, quoted, escaped, currency, look, whole, places, sign] of code.matchAll(CODE)) {
+    const isBehindPoint = /[#0?]\./.test(bare);
+    bare += places ?? sign ?? '';
+    if (sign === '%') section.factor *= 100;
+    if (whole) section.pieces.push({ empty: '' });
+    else if (!places) section.pieces.push(look ? '' : (quoted ?? escaped ?? currency ?? sign ?? ''));
+    else if (!isBehindPoint) {
+      const [digits = '', decimals = ''] = places.split('.');
+      for (const place of digits.replaceAll(',', '') || '#')
+        section.pieces.push({ empty: place === '0' ? '0' : '' });
+      section.decimals = decimals.replace(/[^0]/g, '').length;
+      section.factor /= 1000 ** (/,*$/.exec(places)?.[0].length ?? 0);
+    }
+  }
+  // "CHF #,##0" has the letter for hours.
+  if (/[ymdhs]/i.test(bare) && !/[#0?]/.test(bare.replace(/s\.0+/gi, ''))) section.moment = bare;
+  return section;
+}
+
+/** Finds the section for a number: the first whose condition holds, or the last. */
+function readFormat(format: string): (value: number) => Section {
+  const codes = [''];
+  for (const [part] of format.matchAll(/"[^"]*"?|\\.|[^"\\]/gsu)) {
+    if (part === ';') codes.push('');
+    else codes.push(codes.pop() + part);
+  }
+  // The last can be for texts.
+  const own = codes.slice(0, 3).filter((code, index) => index === 0 || !code.includes('@'));
+  const usual = own.length > 2 ? ['[>0]', '[<0]'] : ['[>=0]'];
+  const sections = own.map((code, index) => {
+    const [, signs = '', limit] = /\[([<>=]+)([^\]]+)\]/.exec(code + (usual[index] ?? '')) ?? [];
+    const isFor = (value: number) => signs.includes('<=>'.charAt(Math.sign(value - Number(limit)) + 1));
+    return { isFor, section: readSection(code) };
+  });
+  const last = sections.pop()?.section ?? readSection('');
+  return (value) => sections.find(({ isFor }) => isFor(value))?.section ?? last;
+}
+
+/** A sheet has far more cells than formats. */
+const known = new Map<string, ReturnType<typeof readFormat>>();
+
+function sectionOf(value: number, format: string): Section {
+  const find = known.get(format) ?? readFormat(format);
+  known.set(format, find);
+  return find(value);
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** From May 1927 on. So many days are no sum of hours, but a moment of which only the time is shown. */
 const FIRST_DAY = 10_000;
 
-/** A day, a time or both, as their number says. Of 30 hours, a format without days may show 06:00. */
-function dateText(value: number, format: string, date1904: boolean): string {
-  const codes = codesOf(format);
-  const isTime = value < FIRST_DAY && /[hs]/i.test(codes) && !/[dy]/i.test(codes);
+/** As its number says. Of 30 hours, a format without days may show 06:00. */
+function momentText(value: number, moment: string, code: string, date1904: boolean): string {
+  const isSpan = value < FIRST_DAY && !/y/i.test(moment);
   // In brackets, hours are counted on past a day.
-  if (isTime || codes.includes('['))
+  if (moment.includes('[') || (isSpan && /^[^d]*[hs][^d]*$/i.test(moment)))
     return (value < 0 ? '-' : '') + SSF.format('[hh]:mm:ss.000', Math.abs(value)).replace('.000', '');
+  // Some days and hours, or the second day of each week.
+  if (isSpan) return utils.format_cell({ t: 'n', v: value, z: code });
   const date = SSF.parse_date_code(value, { date1904 });
   if (!date) return String(value);
   const day = value < 1 ? '' : [date.y, twoDigits(date.m), twoDigits(date.d)].join('-');
@@ -26,85 +87,40 @@ function dateText(value: number, format: string, date1904: boolean): string {
   return [day, time].filter(Boolean).join('T');
 }
 
-/** A moment that an OpenDocument calls one, whatever it shows: of "4. Jan.", its format says nothing. */
-export function momentText(moment: Date, format: string, shown = ''): string {
-  const days = Number(SSF.format('0.0000000000', moment));
-  // The library drops the minus of a time.
-  return dateText(shown.startsWith('-') ? -days : days, SSF.is_date(format) ? format : 'h:mm', false);
-}
-
 /** As far as a workbook counts. Behind that, 0.1 + 0.2 is 0.30000000000000004. */
-const exact = (value: number) => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
+const DECIMALS = new Intl.NumberFormat('en', { maximumSignificantDigits: 15, useGrouping: false });
+const allDigits = (value: number) => (Number.isSafeInteger(value) ? String(value) : DECIMALS.format(value));
 
-/** Each currency sign and letter of a number's format, beside what is longer and stays as it is. */
-const NO_CODE = /"[^"]*"|\[[^\]]*\]|[\\_*].|General|E[+-]|[\p{Sc}\p{L}]/giu;
-
-/**
- * The library takes a language for the dollar and each slash for a fraction, and fails at no-break spaces, at "£" or "CHF"
- * without quotes, as scripts write them, at India's "#,##,##0", at decimals such as those of "99.--" and "0.00##", at a unit
- * behind "General" and at a blank before "%".
- */
-function write(value: number, format: string): string {
-  const known = format
-    .replace(/\[\$-[^\]]*\]/g, '')
-    .replace(/\s/g, ' ')
-    .replace(NO_CODE, (part) => (part.length === 1 ? `"${part}"` : part))
-    .replace(/General/i, '0')
-    .replace(/#[#,]*,##0/g, '#,##0')
-    .replace(/(?<=[0#?])\.(0*)[0#?-]*/g, (_written, zeros) => zeros && `.${zeros}`)
-    .replace(/(?:\\?\s|"\s")%/g, '%')
-    .replaceAll('/', '∕');
-  return utils.format_cell({ t: 'n', v: value, z: known }).replaceAll('∕', '/').trim();
+function write({ pieces, decimals, factor }: Section, value: number): string {
+  const [whole = '', behind = ''] = allDigits(Math.abs(value) * factor).split('.');
+  const fraction = behind.padEnd(decimals, '0');
+  let further = pieces.filter((piece) => typeof piece !== 'string').length;
+  let written = 0;
+  const texts = pieces.map((piece) => {
+    if (typeof piece === 'string') return piece;
+    further -= 1;
+    const digits = whole.slice(written, Math.max(whole.length - further, written));
+    written += digits.length;
+    return (digits || piece.empty) + (further === 0 && fraction ? `.${fraction}` : '');
+  });
+  return texts.join('').replace(/\s+/g, ' ').trim();
 }
 
-/** In whichever language. */
-const WRITTEN_NUMBERS = /\d(?:[\d.,'’\s]*\d)?/g;
-const decimalsOf = (digits: string) => /[.,](\d+)$/.exec(digits)?.[1]?.length ?? 0;
+const wordsOf = ({ pieces }: Section) => pieces.filter((piece) => typeof piece === 'string').join('');
 
-/** Whether the digits are those of the number, or of its rounding. Those of 1500000 in "1.5M" are not. */
-function isWritten(value: number, digits: string): boolean {
-  const decimals = decimalsOf(digits);
-  // Three can also be those of a thousand.
-  const places = decimals === 3 ? [3, 0] : [decimals];
-  const figures = Number(digits.replace(/\D/g, ''));
-  return places.some((count) => Math.abs(Math.abs(value) * 10 ** count - figures) < 0.51);
-}
-
-/** The number, or its percents, and what stands around it. In "1 € = 1.08 $", it is the one with decimals. */
-function findNumber(value: number, text: string) {
-  const numbers = [...text.matchAll(WRITTEN_NUMBERS)].sort(
-    ([one], [other]) => decimalsOf(other) - decimalsOf(one),
-  );
-  for (const own of text.includes('%') ? [value * 100, value] : [value]) {
-    const found = numbers.find(([digits]) => isWritten(own, digits));
-    if (found)
-      return {
-        own,
-        before: text.slice(0, found.index),
-        after: text.slice(found.index + found[0].length),
-      };
-  }
-}
-
-const wordsOf = (text: string) => text.replace(/[\s\d()-]/g, '');
-
-/**
- * What a cell with a number says: the number to its last digit, in the words, currency or unit that only its format
- * writes. `shown` is the cell's text, if the file has it.
- */
-export function numberText(value: number, format: string, date1904 = false, shown?: string): string {
-  if (SSF.is_date(format) && !DIGITS.test(codesOf(format))) return dateText(value, format, date1904);
-  const text = shown?.trim() ?? write(value, format);
-  if (CODE_FORMAT.test(format) && text.replace(/\D/g, '').includes(String(value))) return text;
-  const hasWords = /[\p{L}\p{Sc}\p{Sm}%‰°]/u.test(text) && !/\dE[+-]/.test(text);
-  // Accountants write a dash for zero.
-  if (hasWords && !/[\d-]/.test(text)) return text;
-  const found = findNumber(value, text);
-  if (!found || !hasWords) return String(exact(value));
-  const { own, before, after } = found;
-  // Some only colour what is negative, or have words for what is large. Of "42 CR" and "42 DR", the word says it.
-  const isTold =
-    /[(-]/.test(before) ||
-    (!/\[[<>=]/.test(format) && wordsOf(write(value, format)) !== wordsOf(write(-value, format)));
-  return (value < 0 && !isTold ? '-' : '') + before + exact(Math.abs(own)) + after;
+/** What a cell with a number says: what its format shows, but with all digits of the number, and a date as such. */
+export function numberText(value: number, format: string, date1904 = false): string {
+  const section = sectionOf(value, format);
+  if (section.moment) return momentText(value, section.moment, section.code, date1904);
+  const words = wordsOf(section);
+  // Accountants write a dash for zero, and some hide it.
+  if (section.pieces.every((piece) => typeof piece === 'string'))
+    return /[\p{L}\p{So}]/u.test(words) ? words.trim() : allDigits(value);
+  const text = write(section, value);
+  if (value === 0) return text.replace(/^(\D*)-/, '$1');
+  if (value > 0) return text;
+  // "42 DR" says by a word what "-42" or "(42)" says by a sign. Others have only a colour for it.
+  const usual = wordsOf(sectionOf(-value, format));
+  const isTold = sectionOf(0, format) !== section && [...words].some((sign) => !usual.includes(sign));
+  return isTold ? text.replace(/\((.*\d.*)\)/, '-$1') : `-${text}`;
 }

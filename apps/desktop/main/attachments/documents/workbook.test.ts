@@ -59,28 +59,54 @@ test('a tick that a font makes of a letter is a tick, and a picture in a cell no
   ).toContain('| ✓ | ü | (picture or linked data) |');
 });
 
-test('an OpenDocument shows units and dates in any language, no thousands as units, minus hours as such, and says that it hides something', () => {
-  const sheet = amounts([
-    [1, '[h]:mm', '-0:18'],
-    [800, '0.0"k"', '0.8k'],
-    [5, '0" days"', '5 days'],
-    [-1234.567, '0.00', '-1.234,57 €'],
-    [0.195, '0', '20 %'],
-    [-0.05, '0', '-5 %'],
-    [1500, '0"k"', '2k'],
-    [46023, '@', '1. Jan.'],
-    [0.5, '@', '12:00'],
-  ]);
-  const markdown = changed(sheet, 'ods', [
-    ['content.xml', '<table:table-row', '<table:table-row table:visibility="filter"'],
-    ['content.xml', '"float" office:value="1"', '"time" office:time-value="-PT00H18M00S"'],
-    ['content.xml', '"float" office:value="46023"', '"date" office:date-value="2026-01-01"'],
-    ['content.xml', '"float" office:value="0.5"', '"time" office:time-value="PT12H00M00S"'],
-  ]);
-  expect(markdown).toMatch(/^Left out here: what is hidden\./);
-  expect(markdown).toContain(
-    '| -00:18:00 | 800 | 5 days | -1234.567 € | 19.5 % | -5 % | 1500 | 2026-01-01 | 12:00:00 |',
+test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden, as other workbooks do', () => {
+  const digits = (more = '', inner = '') =>
+    `<number:number number:min-integer-digits="1" ${more}>${inner}</number:number>`;
+  const text = (words: string) => `<number:text>${words}</number:text>`;
+  const euros = digits('number:decimal-places="2"') + text(' €');
+  const formats: [kind: string, format: string][] = [
+    ['number', euros],
+    [
+      'number',
+      `${text('-')}${euros}<style:map style:condition="value()&gt;=0" style:apply-style-name="N0"/>`,
+    ],
+    ['number', digits('number:display-factor="1000000"') + text(' Mio.')],
+    [
+      'number',
+      digits('', '<number:embedded-text number:position="3">-</number:embedded-text>') +
+        '<number:fill-character> </number:fill-character>',
+    ],
+    ['percentage', digits() + text(' %')],
+    ['date', `<number:day/>${text('. ')}<number:month number:textual="true"/>`],
+    ['number', digits()],
+  ];
+  const styles = formats.map(
+    ([kind, format], index) =>
+      `<number:${kind}-style style:name="N${index}">${format}</number:${kind}-style><style:style style:name="c${index}" style:data-style-name="N${index}"/>`,
   );
+  const cells: [style: string, value: string, shown: string][] = [
+    ['', 'float" office:value="12.5', '12.50 €'],
+    ['c1', 'float" office:value="-12.5', '-12.50 €'],
+    ['c2', 'float" office:value="1234567', '1.234567 Mio.'],
+    ['c3', 'float" office:value="2026007', '2026-007'],
+    ['c4', 'percentage" office:value="0.195', '19.5 %'],
+    ['c5', 'date" office:date-value="2026-01-04', '2026-01-04'],
+    ['c6', 'date" office:date-value="2026-01-04T08:30:00', '2026-01-04T08:30:00'],
+    ['c6', 'time" office:time-value="-PT00H18M00S', '-00:18:00'],
+    ['c6', 'currency" office:currency="CHF" office:value="675', '675.00 CHF'],
+  ];
+  const table = cells.map(
+    ([style, value]) =>
+      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}"><text:p>?</text:p></table:table-cell>`,
+  );
+  const markdown = changed(utils.aoa_to_sheet([['x']]), 'ods', [
+    [
+      'content.xml',
+      /<office:body.*<\/office:body>/s,
+      `<office:automatic-styles>${styles.join('')}</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="S"><table:table-column table:number-columns-repeated="99" table:default-cell-style-name="c0"/><table:table-row table:visibility="filter">${table.join('')}</table:table-row></table:table></office:spreadsheet></office:body>`,
+    ],
+  ]);
+  expect(markdown).toContain(`| 1 (hidden) | ${cells.map(([, , shown]) => shown).join(' | ')} |`);
 });
 
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {

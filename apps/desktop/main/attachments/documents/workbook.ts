@@ -5,7 +5,8 @@ import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-loo
 import { BINARY_NOTE, describeLeftOut, MISREAD_COLOURS } from './left-out';
 import { markdownTable } from './markdown-table';
 import { markText } from './marked-text';
-import { momentText, numberText } from './number-text';
+import { numberText } from './number-text';
+import { completeOpenDocument } from './open-document';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
 import { decodeEntities, elements } from './xml-elements';
@@ -45,14 +46,11 @@ function richText(xml: string): string {
 }
 
 function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string {
-  const { t: type, v: value, f: formula, z: format = 'General', w: shown } = cell;
+  const { t: type, v: value, f: formula, z: format = 'General' } = cell;
   if (formula && !hasResult(cell)) return `=${formula}`;
   if (look?.isRich) return '(picture or linked data)';
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
-  if (typeof format === 'string') {
-    if (value instanceof Date) return momentText(value, format, shown);
-    if (typeof value === 'number') return numberText(value, format, date1904, shown);
-  }
+  if (typeof value === 'number') return numberText(value, String(format), date1904);
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
 
@@ -149,18 +147,18 @@ export function workbookToMarkdown(bytes: Buffer): string {
     : new Map<string, string>();
   const isBinary = !isPacked(bytes) || parts.has('xl/workbook.bin');
   const drawings = [...parts].flatMap(([path, xml]) => (path.startsWith('xl/drawings/') ? xml : []));
-  const { SheetNames, Sheets, Workbook } = read(bytes, {
+  const book = read(bytes, {
     type: 'buffer',
     dense: true,
     cellNF: true,
-    // An OpenDocument has the shown texts, says what is a date, and has formats that the library reads wrongly.
-    cellText: parts.has('content.xml'),
-    cellDates: parts.has('content.xml'),
+    cellText: false,
     cellHTML: false,
     sheetStubs: true,
     // Of these, only what is hidden and the colours are read.
     cellStyles: true,
   });
+  if (parts.has('content.xml')) completeOpenDocument(bytes, book);
+  const { SheetNames, Sheets, Workbook } = book;
   const sheets = SheetNames.map((name) => Sheets[name]);
   const looks: CellLooks = isPacked(bytes) ? readCellLooks(bytes, sheets) : new Map();
   const sections = SheetNames.flatMap((name, index) =>
