@@ -109,6 +109,13 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
   expect(markdown).toContain(`| 1 (hidden) | ${cells.map(([, , shown]) => shown).join(' | ')} |`);
 });
 
+test('a sum that a script left to the program which opens the workbook is no 0', () => {
+  const sheet = utils.aoa_to_sheet([[{ t: 'n', v: 0, f: 'SUM(A2:A3)' }], [3], [4]]);
+  expect(
+    changed(sheet, 'xlsx', [['xl/workbook.xml', '</workbook>', '<calcPr fullCalcOnLoad="1"/></workbook>']]),
+  ).toContain('| 1 | =SUM(A2:A3) |');
+});
+
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
   const sheet = utils.aoa_to_sheet([
     ['red = sold out'],

@@ -24,6 +24,11 @@ const ERROR_TEXTS = new Map<unknown, string>([
 /** A script that writes a formula stores no result, which makes the cell a stub. */
 const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
 
+/** Scripts write 0 for each result that they leave to the program in which the workbook is opened. */
+function dropPlaceholders(sheet: WorkSheet): void {
+  for (const cell of sheet['!data']?.flat() ?? []) if (cell?.f && cell.v === 0) cell.t = 'z';
+}
+
 const LOOKS = {
   s: STRUCK,
   sup: /<vertAlign\s+val="superscript"/,
@@ -143,7 +148,7 @@ function sheetToMarkdown(
 export function workbookToMarkdown(bytes: Buffer): string {
   // The library reads no text boxes, and little of the looks.
   const parts = isPacked(bytes)
-    ? readParts(bytes, /^(?:content\.xml|xl\/(?:workbook\.bin|styles\.xml|drawings\/[^/]+\.xml))$/)
+    ? readParts(bytes, /^(?:content\.xml|xl\/(?:workbook\.(?:bin|xml)|styles\.xml|drawings\/[^/]+\.xml))$/)
     : new Map<string, string>();
   const isBinary = !isPacked(bytes) || parts.has('xl/workbook.bin');
   const drawings = [...parts].flatMap(([path, xml]) => (path.startsWith('xl/drawings/') ? xml : []));
@@ -159,6 +164,8 @@ export function workbookToMarkdown(bytes: Buffer): string {
   });
   if (parts.has('content.xml')) completeOpenDocument(bytes, book);
   const { SheetNames, Sheets, Workbook } = book;
+  if (/\sfullCalcOnLoad="(?:1|true)"/.test(parts.get('xl/workbook.xml') ?? ''))
+    Object.values(Sheets).forEach(dropPlaceholders);
   const sheets = SheetNames.map((name) => Sheets[name]);
   const looks: CellLooks = isPacked(bytes) ? readCellLooks(bytes, sheets) : new Map();
   const sections = SheetNames.flatMap((name, index) =>
