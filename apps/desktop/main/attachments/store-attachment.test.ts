@@ -347,22 +347,22 @@ test('clauses and headings of a document, here one of Word Online, have the numb
     'word/styles2.xml': `<w:styles ${word}><w:style w:type="paragraph" w:styleId="Base"><w:name w:val="Base"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style><w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="heading 1"/><w:basedOn w:val="Base"/></w:style></w:styles>`,
     'word/numbering2.xml': `<w:numbering ${word}><w:abstractNum w:abstractNumId="7">${[
       level(0, 'upperRoman', '%1.', '<w:pStyle w:val="Clause"/>'),
-      level(1, 'decimal', '%1.%2', '<w:isLgl/>'),
+      level(1, 'decimalZero', '%1.%2', '<w:isLgl/>'),
       level(2, 'lowerLetter', '(%3)'),
     ].join(
       '',
-    )}</w:abstractNum><w:abstractNum w:abstractNumId="8">${level(0, 'decimalZero', 'Annex %1:')}</w:abstractNum><w:abstractNum w:abstractNumId="9">${level(0, 'bullet', '•')}</w:abstractNum>${[7, 8, 9].map((design, index) => `<w:num w:numId="${index + 1}"><w:abstractNumId w:val="${design}"/></w:num>`).join('')}<w:num w:numId="4"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="9"/></w:lvlOverride></w:num></w:numbering>`,
+    )}</w:abstractNum><w:abstractNum w:abstractNumId="8">${level(0, 'custom" w:format="001, 002, 003, ...', 'Annex %1:')}</w:abstractNum><w:abstractNum w:abstractNumId="9">${level(0, 'bullet', '•')}</w:abstractNum>${[7, 8, 9].map((design, index) => `<w:num w:numId="${index + 1}"><w:abstractNumId w:val="${design}"/></w:num>`).join('')}<w:num w:numId="4"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="9"/></w:lvlOverride></w:num></w:numbering>`,
   });
   expect((await markdownOf('Contract.docx', contract)).split('\n\n')).toEqual([
     '# I. Term',
-    '1.1 One year.',
-    '1.2 <del by="Ada">Dropped.</del>',
-    '1.3 Unless:',
+    '1.01 One year.',
+    '1.02 <del by="Ada">Dropped.</del>',
+    '1.03 Unless:',
     '(a) ended;',
     '(b) renewed.',
     '# II. Notices',
-    '2.1 By post.',
-    'Annex 01: Annexes',
+    '2.01 By post.',
+    'Annex 001: Annexes',
     '-   A bullet',
     'IX. Anew',
   ]);

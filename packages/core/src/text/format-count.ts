@@ -59,7 +59,10 @@ const COUNTERS: Record<string, (count: number) => string | undefined> = {
   japaneseCounting: toIdeographs,
 };
 
+/** A format can also be the begin of the row that it makes: "001, 002, 003, ...". */
 export function formatCount(count: number, format: string): string {
+  const [first] = /^0+1(?=,)/.exec(format) ?? [];
+  if (first) return String(count).padStart(first.length, '0');
   const [, name = ''] =
     /^(?:lower|upper)?(.+?)(?:Lower|Upper|FullWidth|Chinese|Thousand)?$/.exec(format) ?? [];
   const text = (count > 0 || name === 'none' ? COUNTERS[name]?.(count) : undefined) ?? String(count);

@@ -30,9 +30,11 @@ interface ListMark {
 }
 
 function readLevel(level: XmlElement): Level {
+  // Newer formats stand first, before one for old programs.
+  const { 'w:format': row, 'w:val': format = '' } = findAll(level, 'w:numFmt')[0]?.attributes ?? {};
   return {
     start: Number(valueAt(level, 'w:start') ?? 1),
-    format: valueAt(level, 'w:numFmt') ?? '',
+    format: row ?? format,
     text: withSigns(
       valueAt(level, 'w:lvlText') ?? '',
       find(level, 'w:rPr', 'w:rFonts')?.attributes['w:ascii'],
@@ -81,7 +83,9 @@ function countOn({ levels, counts, restarts }: List, level: Level, depth: number
     if (deeper > depth && !levels[deeper]?.goesOn) counts[deeper] = undefined;
   return level.text.replace(/%(\d)/g, (_, place: string) => {
     const { start = 1, format = '' } = levels[Number(place) - 1] ?? {};
-    return formatCount(counts[Number(place) - 1] ?? start, level.isPlain ? '' : format);
+    // "Article II" has a "Section 2.01".
+    const isPlain = level.isPlain && format !== 'decimalZero';
+    return formatCount(counts[Number(place) - 1] ?? start, isPlain ? '' : format);
   });
 }
 
