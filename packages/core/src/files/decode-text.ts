@@ -1,13 +1,22 @@
-export interface DecodedText {
-  /** Without a byte-order mark. */
-  text: string;
-  encoding: 'utf-8' | 'utf-16le' | 'utf-16be' | 'windows-1252';
-}
-
 const PROBE_BYTES = 8192;
 
+type CodePages = Record<string, string>;
+
+/** In these, programs write that know no Unicode, for users with these languages. For all others it is windows-1252. */
+const LATIN: CodePages = {
+  'windows-1250': 'bs cs hr hu pl ro sk sl sq',
+  'windows-1254': 'az tr',
+  'windows-1257': 'et lt lv',
+};
+const OTHER_SCRIPTS: CodePages = {
+  'windows-1251': 'be bg mk ru sr uk',
+  'windows-1253': 'el',
+  'windows-1255': 'he',
+  'windows-1256': 'ar fa ur',
+};
+
 /** A null byte is in no text but UTF-16, where every Latin letter has one in the same half. */
-function encodingByNulls(head: Uint8Array): DecodedText['encoding'] | 'binary' | undefined {
+function encodingByNulls(head: Uint8Array): string | undefined {
   const even = head.filter((byte, index) => byte === 0 && index % 2 === 0).length;
   const odd = head.filter((byte, index) => byte === 0 && index % 2 === 1).length;
   if (even + odd === 0) return undefined;
@@ -16,36 +25,43 @@ function encodingByNulls(head: Uint8Array): DecodedText['encoding'] | 'binary' |
   return odd === 0 && even > mostly ? 'utf-16be' : 'binary';
 }
 
-function encodingOf(bytes: Uint8Array): DecodedText['encoding'] | 'binary' | undefined {
+function encodingOf(bytes: Uint8Array): string | undefined {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return 'utf-16be';
   return encodingByNulls(bytes.subarray(0, PROBE_BYTES));
 }
 
-/** Western letters beyond ASCII stand alone or in pairs; Cyrillic, Greek or Japanese bytes form whole words. */
-function isWestern(bytes: Uint8Array): boolean {
+/** Latin letters beyond ASCII stand alone or in pairs; Cyrillic, Greek or Japanese bytes form whole words. */
+function isLatin(bytes: Uint8Array): boolean {
   const accented = bytes.filter((byte) => byte >= 0x80).length;
   const inWords = bytes.filter((byte, at) => Math.min(byte, bytes[at - 1] ?? 0, bytes[at - 2] ?? 0) >= 0x80);
   return inWords.length <= accented / 4;
 }
 
-/** Reads a text in whichever encoding it has. Undefined for bytes that are no text, or in one that cannot be told. */
-export function decodeText(bytes: Uint8Array): DecodedText | undefined {
+const userLanguage = () => new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).language;
+
+/**
+ * Reads a text in whichever encoding it has, without a byte-order mark. Undefined for bytes that are no text, or in an
+ * encoding that cannot be told.
+ */
+export function decodeText(bytes: Uint8Array, language = userLanguage()): string | undefined {
   const encoding = encodingOf(bytes);
   if (encoding === 'binary') return undefined;
-  if (encoding) return { text: new TextDecoder(encoding).decode(bytes), encoding };
+  if (encoding) return new TextDecoder(encoding).decode(bytes);
   try {
-    return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), encoding: 'utf-8' };
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    // Control characters are what tells a compressed file from a Western text.
+    // Control characters are what tells a compressed file from a text.
     const head = bytes.subarray(0, PROBE_BYTES);
     const controls = head.filter((byte) => byte < 0x20 && ![0x09, 0x0a, 0x0c, 0x0d, 0x1b].includes(byte));
-    if (controls.length > head.length / 100 || !isWestern(bytes)) return undefined;
-    return { text: new TextDecoder('windows-1252').decode(bytes), encoding: 'windows-1252' };
+    if (controls.length > head.length / 100) return undefined;
+    const pageIn = (pages: CodePages) => Object.keys(pages).find((page) => pages[page]?.includes(language));
+    const page = isLatin(bytes) ? (pageIn(LATIN) ?? 'windows-1252') : pageIn(OTHER_SCRIPTS);
+    return page && new TextDecoder(page).decode(bytes);
   }
 }
 
 /** For showing a file as text, whatever it is. */
 export function textOf(bytes: Uint8Array): string {
-  return decodeText(bytes)?.text ?? new TextDecoder().decode(bytes);
+  return decodeText(bytes) ?? new TextDecoder().decode(bytes);
 }

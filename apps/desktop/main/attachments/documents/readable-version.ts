@@ -50,7 +50,7 @@ export async function makeReadableVersion(
 ): Promise<ReadableVersion | { unreadable: UnreadableReason } | undefined> {
   if (await isPasswordProtected(bytes)) return { unreadable: 'password' };
   if (isPdf(bytes)) return undefined;
-  const ownText = decodeText(bytes)?.text;
+  const ownText = decodeText(bytes);
   const convert = ownText === undefined ? await CONVERTERS.get(extname(name).toLowerCase())?.() : undefined;
   if (convert && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };
   const text = convert ? await convert(bytes) : ownText;
