@@ -50,21 +50,31 @@ function areAlike(words: string[][], others: string[][]): boolean {
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
-function beginAlike(saved: ReadRow, row: ReadRow): boolean {
-  const first = [...saved.cells.keys()].find((column) => !IDENTIFIER_COLUMNS.includes(column));
-  const [words, others] = [saved, row].map(({ cells }) => wordsIn(cells, (column) => column === first));
-  return areAlike(words ?? [], others ?? []);
+/** From the name, or the beginning, to the address: whatever the headings, a parent's name stands beside the child's. */
+function areNamedAlike(saved: ReadRow, row: ReadRow): boolean {
+  const columns = [...saved.cells.keys()];
+  const others = columns.filter((column) => !IDENTIFIER_COLUMNS.includes(column) && !JOB_TITLE.test(column));
+  const first = others.find((column) => NAME.test(column)) ?? others[0] ?? '';
+  const between = columns.slice(columns.indexOf(first) + 1, columns.indexOf('email'));
+  const [names = [], otherNames = []] = [saved, row].map(({ cells }) => [
+    ...wordsIn(cells, (column) => column === first),
+    // A child's class and room change.
+    ...wordsIn(cells, (column) => others.includes(column) && between.includes(column)).filter(
+      ([word = '']) => !/\d/.test(word),
+    ),
+  ]);
+  return areAlike(names, otherNames);
 }
 
 /**
- * Rows with the same identifier are one, unless their names cannot be one person's. A job's name is its title. And those
- * who share a mailbox, such as children or tenants, are named by what their rows begin with, whatever its heading.
+ * Rows are one if they have the same identifier and no other name. A job's name is its title, and those who share a mailbox,
+ * such as children or tenants, are named by all that stands before its address.
  */
 function areOne(saved: ReadRow, row: ReadRow): boolean {
   const identifier = IDENTIFIER_COLUMNS.find((column) => saved.cells.has(column) && row.cells.has(column));
   if (!identifier || saved.cells.get(identifier) !== row.cells.get(identifier)) return false;
-  if (saved.name.length + row.name.length > 0) return areAlike(saved.name, row.name);
-  return areAlike(saved.jobTitle, row.jobTitle) && (identifier !== 'email' || beginAlike(saved, row));
+  const field = saved.name.length + row.name.length > 0 ? 'name' : 'jobTitle';
+  return areAlike(saved[field], row[field]) && (identifier !== 'email' || areNamedAlike(saved, row));
 }
 
 /** Which of the saved rows the new one updates: of several, the one that is most like it. */

@@ -47,6 +47,18 @@ test.each([
   ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
   ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }, WEBSITE],
   ['children', { kind: 'Mia' }, { kind: 'Lea' }, { elternteil: 'Eva Ek', email: 'ek@example.com' }],
+  [
+    'children below a parent',
+    { parent: 'Eva Ek', child: 'Mia' },
+    { parent: 'Eva Ek', child: 'Lea' },
+    { class: '3b', email: 'ek@example.com' },
+  ],
+  [
+    'children below a name',
+    { name: 'Eva Ek', child: 'Mia' },
+    { name: 'Eva Ek', child: 'Lea' },
+    { email: 'ek@example.com' },
+  ],
 ])('%s with one address stay apart and are found again', async (_, one, other, common) => {
   const { call } = await openSession();
   const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
@@ -91,6 +103,11 @@ test.each([
     { tenant: 'Jonas Weiß', email: 'weiss@example.com', rent: '900' },
     { email: 'weiss@example.com', rent: '950' },
     ['- Jonas Weiß: rent was "900"'],
+  ],
+  [
+    { since: '2025', name: 'Jonas Weiß', title: 'Tenant', flat: '2', email: 'weiss@example.com' },
+    { since: '2026', name: 'Jonas Weiß', title: 'Caretaker', flat: '3', email: 'weiss@example.com' },
+    ['- Jonas Weiß: since was "2025", title was "Tenant", flat was "2"'],
   ],
   [
     { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
