@@ -523,7 +523,7 @@ test.each<[string, Partial<ActionCard>]>([
 });
 
 test('a mail with words that the editor would not draw is shown as it was written', async () => {
-  const message = 'See [it][1].\n\n[1]: https://a.example/1234';
+  const message = '[](https://a.example) 1234';
   const { runs } = showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
   shortcut();
   fireEvent.change(await screen.findByDisplayValue(/1234/), { target: { value: `${message}!` } });
@@ -534,7 +534,7 @@ test('a mail with words that the editor would not draw is shown as it was writte
 });
 
 test('what is typed into a mail stands in each place that shows it', async () => {
-  const message = 'See [it][1].\n\n[1]: https://a.example/1234';
+  const message = '[](https://a.example) 1234';
   installMainProcess();
   list(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
   const place = <ReviewQueueSection workspaceId="w" tasks={[]} />;

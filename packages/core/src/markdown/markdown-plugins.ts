@@ -2,13 +2,13 @@ import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
 import type { PluggableList } from 'unified';
 import { withBoundsAsText } from './bounds-as-text';
+import { withDefinitions } from './definitions';
 import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { withModelMarkdown } from './model-markdown';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
 import { withTextAsTyped } from './typed-text';
-import { withUnusedDefinitions } from './unused-definitions';
 import { withWrittenLines } from './written-lines';
 
 // A single tilde stands in a range such as "5~10".
@@ -26,7 +26,7 @@ export const DOCUMENT: PluggableList = [
   withListMarksAsText,
   withBoundsAsText,
   withProductsAsText,
-  withUnusedDefinitions,
+  withDefinitions,
 ];
 
 /** How they read what the agent says. */

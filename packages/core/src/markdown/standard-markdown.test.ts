@@ -60,12 +60,16 @@ test.each([
   ],
   ['C:\\a\\__b__\\*.txt *net, C:\\a[1]_', 'C:\\a\\__b__\\*.txt *net, C:\\a[1]_'],
   ['The [plan] is on.\n\n[plan]: https://a.example', 'The <a href="https://a.example">plan</a> is on.'],
+  [
+    'Up to 5 [1][2] in [May][m].\n\n[1]: https://a.example\n[2]: /b "B"\n[m]: https://c.example',
+    'Up to 5 <a href="https://a.example">[1]</a><a href="/b" title="B">[2]</a> in <a href="https://c.example">May</a>.</p>\n' +
+      '<p>[1]: <a href="https://a.example">https://a.example</a>|[2]: /b &quot;B&quot;',
+  ],
 ])('whoever reads the mail %j sees each line and word', (message, shown) => {
   const read = (text: string) =>
-    renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [remarkGfm] }, text)).replace(
-      /<br\/>\n/g,
-      '|',
-    );
+    renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [remarkGfm] }, text))
+      .replace(/<br\/>\n/g, '|')
+      .replaceAll('\u00a0', '');
   const sent = inMailMarkdown(message);
   expect(read(sent)).toBe(`<p>${shown}</p>`);
   expect(inMailMarkdown(sent)).toBe(sent);
@@ -80,6 +84,8 @@ test.each([
   ['\\+ 1 point\n\n15\\. Mai\n\n> \\- 2', '+\u00a01 point\n\n15.\u00a0Mai\n\n> -\u00a02'],
   ['Mugs £9.95*, (____) pcs\n\n* net', 'Mugs £9.95*, (____) pcs\n\n*\u00a0net'],
   ['```\n\\- a\n```', '```\n\\- a\n```'],
+  ['[^1]: net\n\n- [Bo]: [yes]', '\u00a0[^1]: net\n\n- \u00a0[Bo]: [yes]'],
+  ['\\[1\\]: https://a.example/a_b', '\u00a0[1]: https://a.example/a_b'],
 ])('the signs and dates typed into the mail %j go out without backslashes', (message, sent) =>
   expect(inMailMarkdown(message)).toBe(sent),
 );

@@ -6,6 +6,7 @@ import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
 import { withMarksOutsideBold } from './bold-marks';
 import { withBoundsAsText } from './bounds-as-text';
+import { withDefinitions } from './definitions';
 import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
@@ -13,7 +14,6 @@ import { changeOutsideCode } from './outside-code';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
 import { withWholeCells } from './table-cells';
-import { withUnusedDefinitions } from './unused-definitions';
 import { withWholePaths } from './windows-paths';
 import { withWrittenLines } from './written-lines';
 
@@ -35,7 +35,7 @@ const ourReader = unified()
   .use(withTagsAsText)
   .use(withBoundsAsText)
   .use(withProductsAsText)
-  .use(withUnusedDefinitions)
+  .use(withDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
   .use(remarkStringify, {
     bullet: '-',
@@ -85,16 +85,21 @@ export function drawsListMarks(markdown: string): boolean {
 }
 
 const ESCAPED_MARK = /(?<=^[ \t>]*\d*)\\([-+*.)])[ \t\u00a0]/gm;
-const ESCAPED_SIGN = /\\([*_])/g;
+/** As in "\[1]: https://a.example". */
+const ESCAPED_LABEL = /(?<=^[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?)\\\[([^[\]\\\n]+)\\?\]:/gm;
+const ESCAPED_SIGN = /\\([*_[\]:])/g;
 
 /**
- * One who takes the text as it stands would see a backslash. A no-break space keeps a line from being a list's as well, and
- * many an asterisk or underscore is read as a sign anyway.
+ * One who takes the text as it stands would see a backslash. A no-break space keeps a line from being a list's, or a link's
+ * address, as well, and many another sign is read as one anyway.
  */
 function withoutBackslashes(markdown: string): string {
-  const meaning = (text: string) => meaningOf(anyReader.parse(text)).replaceAll('\u00a0', ' ');
+  const meaning = (text: string) =>
+    meaningOf(anyReader.parse(text))
+      .replace(/\u00a0(?=\[)/g, '')
+      .replaceAll('\u00a0', ' ');
   const written = meaning(markdown);
-  const bare = markdown.replace(ESCAPED_MARK, '$1\u00a0');
+  const bare = markdown.replace(ESCAPED_MARK, '$1\u00a0').replace(ESCAPED_LABEL, '\u00a0[$1]:');
   // In code, the backslash is a sign.
   return [bare.replace(ESCAPED_SIGN, '$1'), bare].find((text) => meaning(text) === written) ?? markdown;
 }
