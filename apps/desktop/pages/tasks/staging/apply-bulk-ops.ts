@@ -1,7 +1,9 @@
 import type { IpcResponse } from '@ostral/contract/envelope';
+import { pick } from '@ostral/core/records/pick';
 import type { BulkNewTask } from '@ostral/core/tasks/bulk-suggestion';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskCommand } from '@ostral/core/tasks/task-command';
+import { useDataStore } from '../../stores/data/data-state';
 import { requestNewTask, requestTaskCommand } from '../actions/task-requests';
 import { parseTime, toIsoTime } from '../model/task-dates';
 import { splitTaskText } from '../model/task-text';
@@ -11,17 +13,41 @@ export interface BulkOutcome {
   succeeded: number;
   /** One message for each item that failed. */
   failures: string[];
+  /** How many items an undo has left as they are, since they were changed in between. */
+  kept: number;
   /** Undoes the items that succeeded. */
   revert?: () => Promise<BulkOutcome>;
 }
 
-type ItemResult = { failure: string } | { undo?: TaskCommand };
+interface Undo {
+  kind: StagedOp['kind'];
+  /** The task as the item has left it. */
+  after: TodoTask;
+  command: TaskCommand;
+}
 
-function resultOf(
-  answer: IpcResponse<TodoTask>,
-  undoOf?: (task: TodoTask) => TaskCommand | undefined,
-): ItemResult {
+type ItemResult = { failure: string } | { isKept: true } | { undo?: Undo };
+
+function resultOf(answer: IpcResponse<TodoTask>, undoOf?: (task: TodoTask) => Undo | undefined): ItemResult {
   return answer.ok ? { undo: undoOf?.(answer.data) } : { failure: answer.error.message };
+}
+
+/** What each kind of op does to a task. */
+const FIELDS = {
+  create: ['title', 'description', 'projectId', 'labelIds', 'scheduledAt', 'status'],
+  schedule: ['scheduledAt', 'scheduledAtSource'],
+  addToProject: ['projectId'],
+  archive: ['status', 'sessionId'],
+  delete: ['status', 'sessionId'],
+} as const satisfies Record<StagedOp['kind'], (keyof TodoTask)[]>;
+
+const findTask = (id: string) => useDataStore.getState().tasks.find((task) => task.id === id);
+
+function stillStands({ kind, after }: Undo): boolean {
+  const [now, then] = [findTask(after.id) ?? after, after].map((task) =>
+    JSON.stringify(pick(task, FIELDS[kind])),
+  );
+  return now === then;
 }
 
 /** The model may write a time without an offset, which means local time, or something that is no time at all. */
@@ -44,47 +70,63 @@ function commandFor(op: TargetingOp, id: string): TaskCommand | undefined {
 }
 
 function undoFor({ kind }: TargetingOp, before: TodoTask): TaskCommand {
-  const { id, scheduledAt, scheduledAtSource, projectId, status, sessionId } = before;
-  if (kind === 'schedule') return { action: 'update', id, scheduledAt, scheduledAtSource };
-  if (kind === 'addToProject') return { action: 'update', id, projectId };
-  return { action: 'restore', id, status, sessionId };
+  const { id } = before;
+  if (kind === 'schedule') return { action: 'update', id, ...pick(before, FIELDS.schedule) };
+  if (kind === 'addToProject') return { action: 'update', id, ...pick(before, FIELDS.addToProject) };
+  return { action: 'restore', id, ...pick(before, FIELDS[kind]) };
 }
 
 async function createItem({ title, projectId, labelIds, scheduledAt }: BulkNewTask): Promise<ItemResult> {
   const text = splitTaskText(title);
   if (!text) return { failure: 'Cannot create a task without a title' };
   const answer = await requestNewTask({ ...text, projectId, labelIds, ...suggestedTime(scheduledAt) });
-  return resultOf(answer, ({ id }) => ({ action: 'dismiss', id }));
+  return resultOf(answer, (after) => ({
+    kind: 'create',
+    after,
+    command: { action: 'dismiss', id: after.id },
+  }));
 }
 
-async function changeItem(op: TargetingOp, id: string, before: TodoTask | undefined): Promise<ItemResult> {
+async function changeItem(op: TargetingOp, id: string, listed: TodoTask | undefined): Promise<ItemResult> {
   const command = commandFor(op, id);
   if (!command) return { failure: 'Missing parameters for bulk op' };
-  return resultOf(await requestTaskCommand(command), () => before && undoFor(op, before));
+  const before = findTask(id) ?? listed;
+  return resultOf(
+    await requestTaskCommand(command),
+    (after) => before && { kind: op.kind, after, command: undoFor(op, before) },
+  );
+}
+
+async function undoItem(undo: Undo): Promise<ItemResult> {
+  return stillStands(undo) ? resultOf(await requestTaskCommand(undo.command)) : { isKept: true };
 }
 
 /** One after another; a failed item does not stop the rest. */
 async function runItems(items: readonly (() => Promise<ItemResult>)[]): Promise<BulkOutcome> {
   const failures: string[] = [];
-  const undos: TaskCommand[] = [];
+  const undos: Undo[] = [];
+  let kept = 0;
   for (const item of items) {
     const result = await item();
     if ('failure' in result) failures.push(result.failure);
+    else if ('isKept' in result) kept++;
     else if (result.undo) undos.push(result.undo);
   }
-  const revert = () => runItems(undos.map((undo) => async () => resultOf(await requestTaskCommand(undo))));
-  return { succeeded: items.length - failures.length, failures, ...(undos.length > 0 && { revert }) };
+  // The last first: a plan may name a task twice.
+  const revert = () => runItems(undos.toReversed().map((undo) => () => undoItem(undo)));
+  const succeeded = items.length - failures.length - kept;
+  return { succeeded, failures, kept, ...(undos.length > 0 && { revert }) };
 }
 
 /**
- * `tasks` are the snapshots that an undo puts back: a task that is not among them cannot be undone. What failed is answered
- * as `unapplied`, to be tried again.
+ * `tasks` are those that an undo can put back. It takes back what was done here, field by field, where it still stands. What
+ * failed is answered as `unapplied`, to be tried again.
  */
 export async function applyBulkOpGroup(
   ops: readonly StagedOp[],
   tasks: readonly TodoTask[],
 ): Promise<BulkOutcome & { unapplied: StagedOp[] }> {
-  const before = new Map(tasks.map((task) => [task.id, task]));
+  const listed = new Map(tasks.map((task) => [task.id, task]));
   const failed = new Set<string>();
   const item = (id: string, run: () => Promise<ItemResult>) => async () => {
     const result = await run();
@@ -95,7 +137,7 @@ export async function applyBulkOpGroup(
     ops.flatMap((op) =>
       op.kind === 'create'
         ? op.newTasks.map((task) => item(task.clientId, () => createItem(task)))
-        : op.taskIds.map((id) => item(id, () => changeItem(op, id, before.get(id)))),
+        : op.taskIds.map((id) => item(id, () => changeItem(op, id, listed.get(id)))),
     ),
   );
   return { ...outcome, unapplied: keepItems(ops, (id) => failed.has(id)) };

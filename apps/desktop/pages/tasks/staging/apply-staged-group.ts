@@ -10,8 +10,10 @@ const tally = ({ succeeded, failures }: BulkOutcome) =>
   `${succeeded}/${succeeded + failures.length}; ${failures.length} failed`;
 
 function reportRevert(outcome: BulkOutcome): void {
-  if (outcome.failures.length === 0) appToast.success(`Reverted ${countOf(outcome.succeeded, 'item')}`);
-  else appToast.error(outcome.failures[0] || `Revert applied to ${tally(outcome)}`);
+  const { succeeded, failures, kept } = outcome;
+  const description = kept > 0 ? `Changed since, and kept: ${countOf(kept, 'item')}` : undefined;
+  if (failures.length === 0) appToast.success(`Reverted ${countOf(succeeded, 'item')}`, { description });
+  else appToast.error(failures[0] || `Revert applied to ${tally(outcome)}`, { description });
 }
 
 /** Takes the group out of the staging at once, carries it out, and reports how it went. What failed comes back. */

@@ -6,10 +6,12 @@ import { useDataStore } from '../../stores/data/data-state';
 import { dataStore } from '../../stores/data/data-store';
 import { heldAnswer, installMainProcess, settle } from '../../stores/main-process.fixture';
 import { useSessionStore } from '../../stores/session/session-state';
+import { taskActions } from '../actions/task-actions';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
 import { applyBulkOpGroup } from './apply-bulk-ops';
 import { applyStagedGroup } from './apply-staged-group';
+import { stageOps } from './staged-ops';
 import { getStaging, taskStaging, useTaskStagingStore } from './task-staging-store';
 import { useShownStaging } from './use-shown-staging';
 
@@ -74,6 +76,32 @@ test('an undo puts back the status and session of the items that succeeded, and 
   await outcome.revert?.();
   expect(main.sent('tasks.run').slice(3)).toEqual([
     { action: 'restore', id: 'running', status: 'in_progress', sessionId: 's' },
+  ]);
+});
+
+test('an undo takes back what the plan did where it still stands, and keeps what was changed since', async () => {
+  const tasks = ['rent', 'call'].map((id) => taskRecord(id, { scheduledAt: '2027-01-01T09:00:00Z' }));
+  useDataStore.setState({ tasks });
+  const main = installMainProcess({
+    'tasks.create': ({ title }) => ok(taskRecord(String(title), { title: String(title) })),
+    'tasks.run': ({ action: _action, id, ...patch }) => {
+      const task = useDataStore.getState().tasks.find((other) => other.id === id);
+      return ok({ ...taskRecord(String(id)), ...task, ...patch });
+    },
+  });
+  const plan: BulkOp[] = [
+    { kind: 'schedule', taskIds: ['rent', 'call'], scheduledAt: '2027-01-04T09:00:00Z' },
+    move('p', 'rent'),
+    { kind: 'create', newTasks: [{ title: 'buy' }, { title: 'pack' }] },
+  ];
+  const { revert } = await applyBulkOpGroup(stageOps(plan), tasks);
+  await taskActions.setSchedule('rent', Date.parse('2027-01-06T09:00:00Z'));
+  await taskActions.rename('buy', 'Buy milk');
+  expect(await revert?.()).toMatchObject({ succeeded: 3, failures: [], kept: 2 });
+  expect(main.sent('tasks.run').slice(-3)).toEqual([
+    { action: 'dismiss', id: 'pack' },
+    { action: 'update', id: 'rent', projectId: null },
+    { action: 'update', id: 'call', scheduledAt: '2027-01-01T09:00:00Z', scheduledAtSource: null },
   ]);
 });
 
