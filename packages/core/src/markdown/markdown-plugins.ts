@@ -1,7 +1,6 @@
 import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
 import type { PluggableList } from 'unified';
-import { withBoundsAsText } from './bounds-as-text';
 import { withDefinitions } from './definitions';
 import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
@@ -24,7 +23,6 @@ export const DOCUMENT: PluggableList = [
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
   withListMarksAsText,
-  withBoundsAsText,
   withProductsAsText,
   withDefinitions,
 ];

@@ -4,17 +4,14 @@ import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
-import { withMarksOutsideBold } from './bold-marks';
-import { withBoundsAsText } from './bounds-as-text';
 import { withDefinitions } from './definitions';
 import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
 import { changeOutsideCode } from './outside-code';
+import { inMarkdown } from './own-marks';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
-import { withWholeCells } from './table-cells';
-import { withWholePaths } from './windows-paths';
 import { withWrittenLines } from './written-lines';
 
 /** "<name>" is seldom meant as a tag. */
@@ -33,7 +30,6 @@ const ourReader = unified()
   .use(withStruckWords)
   .use(withGapsAsText)
   .use(withTagsAsText)
-  .use(withBoundsAsText)
   .use(withProductsAsText)
   .use(withDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
@@ -56,7 +52,7 @@ const asMeant = (markdown: string) =>
   changeOutsideCode(
     markdown,
     (text) => ourReader.parse(text),
-    (text) => withMarksOutsideBold(withWholeCells(withWholePaths(withDrawnFigures(text)))),
+    (text) => inMarkdown(withDrawnFigures(text)),
   );
 
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */

@@ -1,0 +1,29 @@
+/** As in "> 100 €" and ">= $50", but not in "> 1. First". */
+const AMOUNT = String.raw`[ \t=]*[^\p{L}\d\s=>]*\d+(?!\d|[.)]\s)`;
+const AMOUNTS = String.raw`(?:^[ \t]*>${AMOUNT}.*(?:\n|(?![^])))+(?![ \t]*>)`;
+const SCALE = new RegExp(
+  String.raw`(?<=(?![ \t]*(?:>|$))^.*\n)${AMOUNTS}|(?<!^[ \t]*>.*\n)${AMOUNTS}(?=.*\S)`,
+  'gmu',
+);
+const POINT = new RegExp(String.raw`(?<=^[ \t]*(?:[-*+]|\d+[.)])[ \t]+)>(?=${AMOUNT})`, 'gmu');
+const QUOTES = /^(?:[ \t]*>)*/;
+
+/**
+ * A line is quoted as often as it has a ">". Markdown would add what is answered below a quoted question to the question.
+ * Before an amount, as in "> 100 €: free" below "50 €: 3 €", and in a point of a list, the ">" is none of a quote.
+ */
+export function withOwnQuotes(text: string): string {
+  if (!text.includes('>')) return text;
+  let depth = 0;
+  return text
+    .replace(SCALE, (lines) => lines.replace(/^([ \t]*)>/gm, '$1\\>'))
+    .replace(POINT, '\\>')
+    .split('\n')
+    .map((line) => {
+      const [marks] = QUOTES.exec(line) ?? [''];
+      const above = depth;
+      depth = marks.split('>').length - 1;
+      return depth < above && line.slice(marks.length).trim() ? `${marks}\n${line}` : line;
+    })
+    .join('\n');
+}
