@@ -24,7 +24,8 @@ test.each([
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
-  '\\> 8 points: A  \n< 6 points: C',
+  '> 8 points: A  \n< 6 points: C',
+  'Liebe Kolleg*innen, liebe Student*innen: 3*4*5 m, __init__ und C:\\_alt\\*.*',
   '\\- [ ] no task',
   'It takes 5~10 minutes and 20~30 ~~more~~',
   '\\# no heading\n\\- no item\n\n1986\\. A year\n\n# 1. Begin',
@@ -34,7 +35,7 @@ test.each([
   '1. [ ] **open**\n2. [x] done\n   - [x] too',
   '1. [x] done\n\n   More',
 ])('writes %j as it was read', (markdown) => {
-  expect(new MarkdownExporter('').export(load(markdown))).toBe(markdown);
+  expect(new MarkdownExporter('').export(load(inStandardMarkdown(markdown)))).toBe(markdown);
 });
 
 test('an edit leaves the other blocks as they were written', () => {
@@ -78,7 +79,7 @@ test.each([
   ['1. März|1. April|1. Mai', '1\\. März\n\n1\\. April\n\n1\\. Mai'],
   ['1. Books|2. Pens|Ink|4. Glue', '1. Books\n2. Pens\n3. Ink\n4. Glue'],
   ['1. 3. Mai|5. Mai', '1. 3. Mai\n2. 5. Mai'],
-  ['in __init__ a', 'in \\_\\_init\\_\\_ a'],
+  ['in __init__ a', 'in __init__ a'],
   ['> 8 points: A', '\\> 8 points: A'],
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
@@ -138,8 +139,8 @@ test('a cell shows the one line that is saved, in which a number begins no list'
   const cells = [...editor.view.dom.querySelectorAll('td')].slice(2).map(({ innerHTML }) => innerHTML);
   expect(cells).toEqual(['<p>1. floor, 3*4*5 m left side</p>', '<p><strong>3</strong> bath new</p>']);
   const saved = new MarkdownExporter('').export(editor);
-  expect(saved).toContain('| 1\\. floor, 3\\*4\\*5 m left side | **3** bath new |');
-  expect(load(saved).getHTML()).toContain(cells.join('</td><td>'));
+  expect(saved).toContain('| 1. floor, 3*4*5 m left side | **3** bath new |');
+  expect(load(inStandardMarkdown(saved)).getHTML()).toContain(cells.join('</td><td>'));
 });
 
 test('signs and raised figures are pasted as another program showed them', () => {

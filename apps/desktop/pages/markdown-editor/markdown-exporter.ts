@@ -149,6 +149,7 @@ export class MarkdownExporter {
     const spelling = escaped && this.#spellings.get(escaped);
     if (spelling) return spelling;
     const bare = write(manager, doc, MAY_STAY_BARE);
-    return bare === escaped || normalize(manager, bare) === escaped ? bare : escaped;
+    // Read again as any document here is, which knows "Schüler*innen" and C:\_old by themselves.
+    return bare === escaped || normalize(manager, inStandardMarkdown(bare)) === escaped ? bare : escaped;
   }
 }
