@@ -11,7 +11,11 @@ async function choose(page: Page, select: string, option: string) {
   await page.getByRole('option', { name: option, exact: true }).click();
 }
 
-test('an automation is created, run, renamed and deleted', async ({ signedIn: { page }, driver, model }) => {
+test('an automation is created, run, read, renamed and deleted', async ({
+  signedIn: { page },
+  driver,
+  model,
+}) => {
   const { workspaces } = JSON.parse(readFileSync(join(driver.configDir, 'config.json'), 'utf8'));
   const file = join(workspaces[0].rootPath.replace('~', driver.home), 'automations.json');
   const stored = () => JSON.parse(readFileSync(file, 'utf8')).automations;
@@ -42,7 +46,24 @@ test('an automation is created, run, renamed and deleted', async ({ signedIn: { 
   await expect(page.getByText('The report is written.')).toBeVisible();
   expect(existsSync(report)).toBe(true);
   await expect(page.getByRole('button', { name: 'Open Report history (1 run)' })).toBeVisible();
-  await expect(page.getByRole('group', { name: 'Report' }).getByRole('option')).toHaveCount(1);
+  const row = page.getByRole('group', { name: 'Report' }).getByRole('option');
+  await expect(row).toHaveCount(1);
+
+  // Who opens the latest report has not read the one before.
+  await press(page, /^Automations/);
+  await list.getByRole('button', { name: /^Report/ }).click();
+  for (const [index, news] of ['Ada rang.', 'Bo rang.'].entries()) {
+    model.script(news);
+    await press(page, 'Run now');
+    await expect(page.getByRole('button', { name: /^Completed Manual/ })).toHaveCount(index + 2);
+  }
+  await row.click();
+  await press(page, 'Open Report history (3 runs)');
+  await expect(page.getByRole('menuitem', { name: /Unread/ })).toHaveText(/Ada rang/);
+  await page.keyboard.press('Escape');
+  await row.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Mark as Read' }).click();
+  await expect(row.getByRole('img', { name: 'Unread' })).toBeHidden();
 
   const custom = '5,35 9 1 6 *';
   writeFileSync(file, readFileSync(file, 'utf8').replace('0 21 1 * *', custom));

@@ -243,7 +243,7 @@ test('of the runs beyond the retention those stay that the user has used or that
   renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));
   const named = await run('echo');
   renameSession(app.manager.context, named, 'The one to keep');
-  const seen = await run(writeReport);
+  const [unseen, seen] = [await run(writeReport), await run(writeReport)];
   const latest = [await run('echo'), await run(writeReport)];
   await janitor.kick();
   expect(app.manager.getSessions().map(({ id }) => id)).toContain(seen);
@@ -252,7 +252,7 @@ test('of the runs beyond the retention those stay that the user has used or that
 
   const left = app.manager.getSessions();
   expect(left.map((session) => session.id).sort()).toEqual(
-    [working, answered, awaiting, edited, renamed, named, ...latest].sort(),
+    [working, answered, awaiting, edited, renamed, named, unseen, ...latest].sort(),
   );
   expect(left.flatMap((session) => (session.hidden ? [] : session.id)).sort()).toEqual(
     [answered, named].sort(),

@@ -1,11 +1,12 @@
 import { apiError, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test } from 'vitest';
+import { markSessionRead } from './metadata/read-marks';
 import { respondToUserInput } from './prompts/answer-prompts';
 import { eventually, startSessionManager } from './session-manager.fixture';
 
 const SONNET = { name: 'Venue', model: 'claude-sonnet-4-6' };
 
-test('the user is told of a question, an answer and a failure, and of work in the background by what an automation has to tell, its first failure and drafts', async () => {
+test('the user is told of a question, an answer and a failure, and of work in the background by what an automation has to tell, its first failure since they looked, and drafts', async () => {
   const app = await startSessionManager();
   const told: string[] = [];
   app.manager.events.addUserNoticeListener(({ session, text }) => told.push(`${session.name}: ${text}`));
@@ -31,7 +32,14 @@ test('the user is told of a question, an answer and a failure, and of work in th
   const automated = { ...hidden, triggeredBy: { automationId: 'a' } };
   const heartbeat = await app.create(hidden);
   await app.turn(heartbeat, 'Look around', { unattended: true });
-  for (const _ of [1, 2]) await app.turn(await app.create(automated), 'Add music', { unattended: true });
+  async function fail(): Promise<string> {
+    const run = await app.create(automated);
+    await app.turn(run, 'Add music', { unattended: true });
+    return run.id;
+  }
+  await fail();
+  await markSessionRead(app.manager.context, await fail());
+  await fail();
   app.model.script('Nothing new.');
   const quiet = await app.create(automated);
   await app.turn(quiet, 'Read the mail', { unattended: true });
@@ -40,8 +48,9 @@ test('the user is told of a question, an answer and a failure, and of work in th
   await app.turn(await app.create(automated), 'Remind me', { unattended: true });
   app.manager.connect({ actionCardService: { listDrafters: async () => [heartbeat.id] } as never });
   await app.turn(heartbeat, 'Look again', { unattended: true });
-  await eventually(() => expect(told).toHaveLength(6));
+  await eventually(() => expect(told).toHaveLength(7));
   expect(told.slice(3)).toEqual([
+    'Venue: The provider rejected this request.',
     'Venue: The provider rejected this request.',
     'Venue: The rent is due.',
     'Venue: A draft waits for your approval.',

@@ -85,6 +85,18 @@ test.each([
   expect(idsOf(listedSessions(runs, 'w', { hasTasks: true }))).toBe('b');
 });
 
+test('the row of an automation stays with the run that is open, in its place, and is unread while another run is', () => {
+  const triggeredBy = { automationId: 'mail' };
+  const runs = [
+    session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.', hasUnread: true }),
+    session('b', { triggeredBy, lastMessageAt: 3, preview: 'Anna waits until noon.' }),
+    session('c', { lastMessageAt: 2 }),
+  ];
+  const rows = (openId?: string) => listedSessions(runs, 'w', { hasTasks: true, openId });
+  expect(rows('b')).toMatchObject([{ id: 'b', hasUnread: true }, { id: 'c' }]);
+  expect(rows()).toMatchObject([{ id: 'a', hasUnread: true }, { id: 'c' }]);
+});
+
 test.each([
   ['a', 'a', 'abc', { sessionId: 'b' }],
   ['c', 'c', 'abc', { sessionId: 'b' }],

@@ -39,13 +39,15 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
   const { labels } = useLabels();
   const hasTasks = useFeatureGate('tasksAlpha');
   const { evaluateSession: evaluateViews } = useViews();
+  // Any other chat would have the whole list sorted anew when it is opened.
+  const openId = metaMap.get(routeSessionId ?? '')?.triggeredBy && routeSessionId;
 
   const filteredSessionMetas = useMemo(
     () =>
-      listedSessions(metaMap.values(), workspaceId, { hasTasks }).filter((session) =>
+      listedSessions(metaMap.values(), workspaceId, { hasTasks, openId }).filter((session) =>
         matchesSessionFilter(session, sessionFilter, { evaluateViews }),
       ),
-    [metaMap, workspaceId, hasTasks, sessionFilter, evaluateViews],
+    [metaMap, workspaceId, hasTasks, openId, sessionFilter, evaluateViews],
   );
 
   function visibleIds(): string[] {

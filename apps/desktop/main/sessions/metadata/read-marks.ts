@@ -2,7 +2,7 @@ import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { getAutomationSessionMutationTargets, patchSidecar } from './session-changes';
+import { patchSidecar } from './session-changes';
 
 async function setReadMark(
   context: SessionContext,
@@ -19,22 +19,20 @@ async function setReadMark(
   });
 }
 
-/** A running session is left alone: more is about to arrive. */
+/**
+ * No other run of its automation: what nobody has read is kept, and a report that was not opened would be cleared away. A
+ * running session is left alone: more is about to arrive.
+ */
 export async function markSessionRead(context: SessionContext, sessionId: string): Promise<void> {
-  for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
-    if (isSessionActive(session)) continue;
-    await setReadMark(
-      context,
-      session,
-      false,
-      findLastAnswer(session.entries)?.uuid ?? session.lastReadMessageId,
-    );
-  }
+  const session = context.sessions.resolve(sessionId);
+  if (!session || isSessionActive(session)) return;
+  const lastReadMessageId = findLastAnswer(session.entries)?.uuid ?? session.lastReadMessageId;
+  await setReadMark(context, session, false, lastReadMessageId);
 }
 
 export async function markSessionUnread(context: SessionContext, sessionId: string): Promise<void> {
-  for (const session of getAutomationSessionMutationTargets(context, sessionId))
-    await setReadMark(context, session, true, undefined);
+  const session = context.sessions.resolve(sessionId);
+  if (session) await setReadMark(context, session, true, undefined);
 }
 
 /** Records which session the user is looking at in a workspace, or with null that there is none. */

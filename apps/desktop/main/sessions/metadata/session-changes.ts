@@ -3,7 +3,7 @@ import type { SessionMetadataPatch } from '@ostral/shared/sessions/metadata-patc
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 
-/** The pages show the runs of an automation as one entry, so flags and marks apply to them all. */
+/** The pages show the runs of an automation as one entry, so they are flagged and archived together. */
 export function getAutomationSessionMutationTargets(
   { sessions }: SessionContext,
   sessionId: string,

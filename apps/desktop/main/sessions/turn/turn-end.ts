@@ -46,14 +46,13 @@ function isQuietRun(session: SessionInstance): boolean {
   return session.triggeredBy !== undefined && isNothingNew(readNews(session).text);
 }
 
-/** Opening one run marks them all as read. */
+/** Whether the latest of the automation's other runs that had anything to tell has failed, and nobody has looked at it. */
 function hasFailedUnseen(context: SessionContext, session: SessionInstance): boolean {
-  return getAutomationSessionMutationTargets(context, session.id).some(
-    (run) =>
-      run !== session &&
-      run.hasUnread &&
-      (deriveLastMessageRole(run.entries) ?? run.lastMessageRole) === 'error',
-  );
+  const [latest] = getAutomationSessionMutationTargets(context, session.id)
+    .filter((run) => run !== session && !isNothingNew(run.description))
+    .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0));
+  if (!latest?.hasUnread) return false;
+  return (deriveLastMessageRole(latest.entries) ?? latest.lastMessageRole) === 'error';
 }
 
 /**

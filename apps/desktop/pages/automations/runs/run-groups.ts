@@ -7,10 +7,10 @@ interface AutomationRunGroup {
   /** The newest first. */
   sessions: SessionListMeta[];
   /**
-   * The run that stands for them all: the newest that waits for the user, or else is unread, or else has told them anything.
-   * Archived ones do so only together.
+   * Stands for them all, unread while any of them is, and as recent as the latest news. It leads to the newest run that
+   * waits for the user, or else is open, or else is unread, or else has told them anything. Archived ones do so only together.
    */
-  shown: SessionListMeta;
+  row: SessionListMeta;
 }
 
 /** The start of what a run has found out, or else of what was said last. */
@@ -20,18 +20,25 @@ export const runResult = ({ description, preview }: SessionListMeta) => descript
 export function groupAutomationRuns(
   sessions: Iterable<SessionListMeta>,
   workspaceId: string | null,
+  openId?: string | null,
 ): AutomationRunGroup[] {
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId && session.triggeredBy);
   return [...Map.groupBy(own, ({ triggeredBy }) => triggeredBy?.automationId)]
     .flatMap(([automationId, runs]) => {
       const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
+      const latest = active.find((run) => !isNothingNew(runResult(run))) ?? active[0] ?? runs[0];
+      if (!automationId || !latest) return [];
       const shown =
         active.find(({ isWaitingForUser }) => isWaitingForUser) ??
+        active.find(({ id }) => id === openId) ??
         active.find(({ hasUnread }) => hasUnread) ??
-        active.find((run) => !isNothingNew(runResult(run))) ??
-        active[0] ??
-        runs[0];
-      return automationId && shown ? { automationId, sessions: runs, shown } : [];
+        latest;
+      const hasUnread = active.some((run) => run.hasUnread);
+      return {
+        automationId,
+        sessions: runs,
+        row: { ...shown, hasUnread, lastMessageAt: latest.lastMessageAt },
+      };
     })
-    .sort((a, b) => compareSessions(a.shown, b.shown));
+    .sort((a, b) => compareSessions(a.row, b.row));
 }

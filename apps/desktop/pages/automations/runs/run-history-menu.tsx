@@ -11,6 +11,7 @@ import {
   DropdownTrigger,
   PlainDropdownPanel,
 } from '../../ui/dropdown-menu';
+import { StatusDot } from '../../ui/status-dot';
 import { runResult } from './run-groups';
 
 const createdAt = (session: SessionListMeta) => new Date(session.createdAt ?? 0);
@@ -77,6 +78,7 @@ export function RunHistoryMenu({
                   <span dir="auto" className="min-w-0 flex-1 truncate">
                     {markdownPreview(runResult(session)) || getSessionDisplayTitle(session)}
                   </span>
+                  {session.hasUnread && <StatusDot label="Unread" className="bg-accent" />}
                   {session.id === currentSessionId && <Check />}
                 </DropdownItem>
               ))}
