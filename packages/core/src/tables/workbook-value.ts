@@ -20,8 +20,8 @@ export function exportedValue({ key, type }: DataTableColumn, row: DataTableRow)
 
 /** What a workbook holds of an exported value: a text stays one, whatever it looks like. */
 export function workbookValue({ type }: DataTableColumn, value: unknown): string | number {
-  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
   if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
+  if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
   return displayText(value);
 }
 

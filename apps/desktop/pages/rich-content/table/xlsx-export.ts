@@ -20,7 +20,7 @@ function xmlEscape(text: string): string {
   return escapeXml(text.replace(FORBIDDEN_IN_XML, ''));
 }
 
-/** As the table writes amounts: "€15.90", or "15,90 €" for a German. */
+/** As the table writes amounts: "€15.90" and "€0.0235", or "15,90 €" for a German. */
 function amountFormat({ currency = 'USD' }: DataTableColumn): string {
   const parts = new Intl.NumberFormat(undefined, { style: 'currency', currency }).formatToParts(0);
   const codes: Partial<Record<Intl.NumberFormatPartTypes, (value: string) => string>> = {
@@ -28,7 +28,7 @@ function amountFormat({ currency = 'USD' }: DataTableColumn): string {
     literal: (text) => (text.trim() ? '' : ' '),
     integer: () => '#,##0',
     decimal: () => '.',
-    fraction: (zeros) => zeros.replace(/./gu, '0'),
+    fraction: (zeros) => `${zeros.replace(/./gu, '0')}########`,
   };
   return parts.map(({ type, value }) => codes[type]?.(value) ?? '').join('');
 }
@@ -36,10 +36,7 @@ function amountFormat({ currency = 'USD' }: DataTableColumn): string {
 function xlsxCellStyle({ type }: DataTableColumn, index: number, value: unknown): number {
   switch (type) {
     case 'currency':
-      // A unit price of 0.0235 would read as 0.02.
-      return typeof value === 'number' && value !== Number(value.toFixed(2))
-        ? XLSX_STYLE.DEFAULT
-        : XLSX_STYLE.AMOUNT + index;
+      return XLSX_STYLE.AMOUNT + index;
     case 'percent': {
       const fraction = toNumber(value);
       if (!fraction) return XLSX_STYLE.PERCENT_ZERO;

@@ -46,7 +46,7 @@ function stylesXml(amountFormats: string[]): string {
   return `${XML_DECLARATION}
 <styleSheet xmlns="${SPREADSHEET_NAMESPACE}">
   <numFmts count="${2 + formats.length}">
-    <numFmt numFmtId="${FORMAT.percent}" formatCode="0.0%"/>
+    <numFmt numFmtId="${FORMAT.percent}" formatCode="0.0###%"/>
     <numFmt numFmtId="${FORMAT.number}" formatCode="#,##0"/>
     ${formats.map(({ id, code }) => `<numFmt numFmtId="${id}" formatCode="${escapeXml(code)}"/>`).join('')}
   </numFmts>
