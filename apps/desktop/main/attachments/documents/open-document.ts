@@ -142,6 +142,9 @@ export function completeOpenDocument(bytes: Buffer, { SheetNames, Sheets, Workbo
       const cells = elements(row, 'table:table-cell|table:covered-table-cell');
       for (const [c, xml] of repeat(cells, 'table:number-columns-repeated', width).entries()) {
         const cell = data[r]?.[c];
+        // The result of a formula can be an empty text.
+        if (cell?.f && cell.t === 'z' && /\soffice:value-type=/.test(xml))
+          Object.assign(cell, { t: 's', v: '' });
         if (typeof cell?.v !== 'number') continue;
         const style =
           attribute(xml, 'table:style-name') || attribute(columns[c] ?? '', 'table:default-cell-style-name');

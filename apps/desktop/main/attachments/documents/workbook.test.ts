@@ -94,10 +94,11 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
     ['c6', 'date" office:date-value="2026-01-04T08:30:00', '2026-01-04T08:30:00'],
     ['c6', 'time" office:time-value="-PT00H18M00S', '-00:18:00'],
     ['c6', 'currency" office:currency="CHF" office:value="675', '675.00 CHF'],
+    ['', 'string" table:formula="of:=IF([.A2]=1;5;&quot;&quot;)', ''],
   ];
   const table = cells.map(
     ([style, value]) =>
-      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}"><text:p>?</text:p></table:table-cell>`,
+      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}">${value.includes('string') ? '' : '<text:p>?</text:p>'}</table:table-cell>`,
   );
   const markdown = changed(utils.aoa_to_sheet([['x']]), 'ods', [
     [
@@ -106,11 +107,18 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
       `<office:automatic-styles>${styles.join('')}</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="S"><table:table-column table:number-columns-repeated="99" table:default-cell-style-name="c0"/><table:table-row table:visibility="filter">${table.join('')}</table:table-row></table:table></office:spreadsheet></office:body>`,
     ],
   ]);
-  expect(markdown).toContain(`| 1 (hidden) | ${cells.map(([, , shown]) => shown).join(' | ')} |`);
+  expect(markdown).toContain(`| 1 (hidden) | ${cells.flatMap(([, , shown]) => shown || []).join(' | ')} |`);
 });
 
-test('a sum that a script left to the program which opens the workbook is no 0', () => {
-  const sheet = utils.aoa_to_sheet([[{ t: 'n', v: 0, f: 'SUM(A2:A3)' }], [3], [4]]);
+test('a sum that a script left to the program which opens the workbook is no 0, and an empty result is none to see', () => {
+  const sheet = utils.aoa_to_sheet([
+    [
+      { t: 'n', v: 0, f: 'SUM(A2:A3)' },
+      { t: 's', v: '', f: 'IF(A2=1,5,"")' },
+    ],
+    [3],
+    [4],
+  ]);
   expect(
     changed(sheet, 'xlsx', [['xl/workbook.xml', '</workbook>', '<calcPr fullCalcOnLoad="1"/></workbook>']]),
   ).toContain('| 1 | =SUM(A2:A3) |');

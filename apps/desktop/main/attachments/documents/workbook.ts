@@ -22,7 +22,7 @@ const ERROR_TEXTS = new Map<unknown, string>([
 ]);
 
 /** A script that writes a formula stores no result, which makes the cell a stub. */
-const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined && value !== '';
+const hasResult = ({ t: type, v: value }: CellObject) => type !== 'z' && value !== undefined;
 
 /** Scripts write 0 for each result that they leave to the program in which the workbook is opened. */
 function dropPlaceholders(sheet: WorkSheet): void {
