@@ -24,7 +24,7 @@ function readSection(code: string): Section {
     const isBehindPoint = /[#0?]\./.test(bare);
     bare += places ?? sign ?? '';
     if (sign === '%') section.factor *= 100;
-    if (whole) section.pieces.push({ empty: '' });
+    if (whole) section.pieces.push({ empty: '0' });
     else if (!places) section.pieces.push(look ? '' : (quoted ?? escaped ?? currency ?? sign ?? ''));
     else if (!isBehindPoint) {
       const [digits = '', decimals = ''] = places.split('.');
@@ -113,11 +113,12 @@ export function numberText(value: number, format: string, date1904 = false): str
   const section = sectionOf(value, format);
   if (section.moment) return momentText(value, section.moment, section.code, date1904);
   const words = wordsOf(section);
+  const places = section.pieces.filter((piece) => typeof piece !== 'string');
+  if (places.length === 0 && /[\p{L}\p{So}]/u.test(words)) return words.trim();
   // Accountants write a dash for zero, and some hide it.
-  if (section.pieces.every((piece) => typeof piece === 'string'))
-    return /[\p{L}\p{So}]/u.test(words) ? words.trim() : allDigits(value);
+  if (places.length === 0) return allDigits(value);
   const text = write(section, value);
-  if (value === 0) return text.replace(/^(\D*)-/, '$1');
+  if (value === 0) return places.some(({ empty }) => empty) ? text : text.replace('-', '');
   if (value > 0) return text;
   // "42 DR" says by a word what "-42" or "(42)" says by a sign. Others have only a colour for it.
   const usual = wordsOf(sectionOf(-value, format));

@@ -124,6 +124,15 @@ test('a sum that a script left to the program which opens the workbook is no 0, 
   ).toContain('| 1 | =SUM(A2:A3) |');
 });
 
+test('a workbook of an old program has its euros', () => {
+  const bytes = write(utils.book_new(utils.aoa_to_sheet([['5 ? net']])), {
+    type: 'buffer',
+    bookType: 'biff5',
+  });
+  bytes[bytes.indexOf('? net')] = 0x80;
+  expect(workbookToMarkdown(bytes)).toContain('| 5 € net |');
+});
+
 test('a workbook tells which cells have which colour, unless it has colours that would be misread', () => {
   const sheet = utils.aoa_to_sheet([
     ['red = sold out'],

@@ -1,4 +1,5 @@
-import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, set_cptable, utils, type WorkSheet } from '@e965/xlsx';
+import * as codePages from '@e965/xlsx/dist/cpexcel';
 import { withSigns } from '@ostral/core/text/symbol-fonts';
 import { coloursOf } from './cell-colours';
 import { type CellLook, type CellLooks, readCellLooks, STRUCK } from './cell-looks';
@@ -10,6 +11,9 @@ import { completeOpenDocument } from './open-document';
 import { isPacked, readParts } from './packed-parts';
 import { slideText } from './slides';
 import { decodeEntities, elements } from './xml-elements';
+
+// Workbooks of the nineties, which many programs still write, have their texts in one of these.
+set_cptable(codePages);
 
 const ERROR_TEXTS = new Map<unknown, string>([
   [0x00, '#NULL!'],
