@@ -17,6 +17,9 @@ const CODES: Record<string, string> = {
   'number:boolean': 'General',
 };
 
+/** That of the computer. Only the texts of the cells say which. */
+const OWN_CURRENCY = '¤';
+
 function quote(xml: string): string {
   const text = decodeEntities(xml.replace(/<[^>]*>/g, ''));
   return text && `"${text.replaceAll('"', '"\\""')}"`;
@@ -58,7 +61,7 @@ function readFormats(styles: string): (style: string) => string {
     const parts = elements(format.slice(start.length), 'number:[a-z-]+').map((part) => {
       const [, kind = ''] = /^<([\w:-]+)/.exec(part) ?? [];
       if (kind === 'number:number') return digitsCode(part);
-      if (kind === 'number:currency-symbol') return quote(part) || '"$"';
+      if (kind === 'number:currency-symbol') return quote(part) || OWN_CURRENCY;
       if (kind !== 'number:text') return CODES[kind] ?? '';
       return start.startsWith('<number:percentage') ? quote(part).replace('%', '"%"') : quote(part);
     });
@@ -148,8 +151,9 @@ export function completeOpenDocument(bytes: Buffer, { SheetNames, Sheets, Workbo
         if (typeof cell?.v !== 'number') continue;
         const style =
           attribute(xml, 'table:style-name') || attribute(columns[c] ?? '', 'table:default-cell-style-name');
-        cell.z =
-          [formatOf(style), usualFormat(xml)].find((format) => format !== GENERAL && format) ?? GENERAL;
+        const [, currency = ''] = />[^<]*(\p{Sc})/u.exec(xml) ?? [];
+        const format = formatOf(style).replaceAll(OWN_CURRENCY, currency);
+        cell.z = format && format !== GENERAL ? format : usualFormat(xml);
         cell.v = momentOf(xml, dayZero) ?? cell.v;
       }
     }

@@ -79,6 +79,7 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
     ['percentage', digits() + text(' %')],
     ['date', `<number:day/>${text('. ')}<number:month number:textual="true"/>`],
     ['number', digits()],
+    ['currency', `<number:currency-symbol/>${digits()}`],
   ];
   const styles = formats.map(
     ([kind, format], index) =>
@@ -94,11 +95,12 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
     ['c6', 'date" office:date-value="2026-01-04T08:30:00', '2026-01-04T08:30:00'],
     ['c6', 'time" office:time-value="-PT00H18M00S', '-00:18:00'],
     ['c6', 'currency" office:currency="CHF" office:value="675', '675.00 CHF'],
+    ['c7', 'currency" office:value="7000', '£7000'],
     ['', 'string" table:formula="of:=IF([.A2]=1;5;&quot;&quot;)', ''],
   ];
   const table = cells.map(
     ([style, value]) =>
-      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}">${value.includes('string') ? '' : '<text:p>?</text:p>'}</table:table-cell>`,
+      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}">${value.includes('string') ? '' : '<text:p>£?</text:p>'}</table:table-cell>`,
   );
   const markdown = changed(utils.aoa_to_sheet([['x']]), 'ods', [
     [
