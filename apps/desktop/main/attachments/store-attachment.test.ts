@@ -286,6 +286,8 @@ test('a workbook shows the currencies and units that only formats write', async 
     [7, '"a;b" 0', 'a;b 7'],
     [5, '#,##0 Stk.', '5 Stk.'],
     [2, 'ddd', 'Mon'],
+    [46054, 'mmmm yyyy', '2026-02'],
+    [46055, 'mmmm yyyy', '2026-02-02'],
     [1.25, 'd "d" h "h"', '1 d 6 h'],
   ];
   const sheet = utils.aoa_to_sheet([['Sum'], ...formats.map(([v, z]) => [{ t: 'n', v, z }])]);

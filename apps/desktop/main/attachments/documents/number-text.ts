@@ -79,10 +79,13 @@ function momentText(value: number, moment: string, code: string, date1904: boole
   if (moment.includes('[') || (isSpan && /^[^d]*[hs][^d]*$/i.test(moment)))
     return (value < 0 ? '-' : '') + SSF.format('[hh]:mm:ss.000', Math.abs(value)).replace('.000', '');
   // Some days and hours, or the second day of each week.
-  if (isSpan) return utils.format_cell({ t: 'n', v: value, z: code });
+  if (isSpan) return utils.format_cell({ t: 'n', v: value, z: code }) || String(value);
   const date = SSF.parse_date_code(value, { date1904 });
   if (!date) return String(value);
-  const day = value < 1 ? '' : [date.y, twoDigits(date.m), twoDigits(date.d)].join('-');
+  // A month is entered without a day, and kept as its first.
+  const isMonth = Number.isInteger(value) && date.d === 1 && /^[^dhs]*m[^dhs]*$/i.test(moment);
+  const parts = [date.y, twoDigits(date.m), ...(isMonth ? [] : [twoDigits(date.d)])];
+  const day = value < 1 ? '' : parts.join('-');
   const time = value % 1 ? [date.H, date.M, date.S].map(twoDigits).join(':') : '';
   return [day, time].filter(Boolean).join('T');
 }
