@@ -362,6 +362,51 @@ test('a copied table holds in a workbook what it shows: codes as texts and price
   expect(await copiedCells()).toEqual(cells);
 });
 
+test('changes are copied as changes, and of a long table also the selected rows that are out of view', async ({
+  signedIn: { page },
+  model,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const rows = Array.from({ length: 300 }, (_, index) => ({ sku: `SKU ${index + 1}` }));
+  const table = fence('datatable', { columns: [{ key: 'sku', label: 'SKU' }], rows });
+  model.script(`${fence('diff', ' Rent\n-900\n+950')}\n\n${table}\n\nGoodbye`);
+  await startChat(page, 'Compare the leases');
+  await turnEnded(page);
+  const answer = page.getByRole('article', { name: 'Ostral' });
+  await answer.getByText('SKU 3', { exact: true }).waitFor();
+  await answer.getByText('950').waitFor();
+  const copied = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const html = (await (await item?.getType('text/html'))?.text()) ?? '';
+      const { body } = new DOMParser().parseFromString(html, 'text/html');
+      const textsOf = (selector: string) =>
+        [...body.querySelectorAll(selector)].map(({ textContent }) => textContent);
+      return { changes: textsOf('del, ins'), rows: textsOf('td').filter((text) => text?.startsWith('SKU')) };
+    });
+  const skus = rows.map(({ sku }) => sku);
+
+  await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(copied).toEqual({ changes: ['900', '950'], rows: skus });
+
+  const third = answer.getByText('SKU 3', { exact: true });
+  await third.evaluate((element) => getSelection()?.setPosition(element, 0));
+  await third.evaluate((element) => getSelection()?.extend(element, 1));
+  await answer
+    .getByRole('table')
+    .last()
+    .evaluate(({ parentElement }) => parentElement?.scrollTo(0, 6400));
+  const last = answer.getByText('SKU 205', { exact: true });
+  await last.evaluate((element) => getSelection()?.extend(element, 1));
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(copied).toEqual({ changes: [], rows: skus.slice(2, 205) });
+
+  await page.getByRole('button', { name: 'Copy response' }).click();
+  await page.getByRole('button', { name: 'Copied' }).waitFor();
+  expect(await copied()).toEqual({ changes: ['900', '950'], rows: skus });
+});
+
 test('a line in Hebrew runs from the right, also below one in English', async ({
   signedIn: { page },
   model,

@@ -1,22 +1,29 @@
+import type { DiffLine, FileDiff } from '@ostral/core/blocks/unified-diff';
 import type { DiffViewerPreferences } from '@ostral/core/config/user-preferences';
 import { Fragment, useMemo } from 'react';
 import { cn } from '../../ui/cn';
 import { languageForFileName } from '../code/content-language';
 import { pairDiffLines } from './side-by-side';
-import type { DiffLine, FileDiff } from './unified-diff';
 import { useDiffTokens } from './use-diff-tokens';
 import { changedWords, splitAtMarks } from './word-marks';
 
 const LINE_LOOKS = {
-  context: { row: '', bar: 'border-transparent', word: '', sign: '' },
-  addition: { row: 'bg-success/10', bar: 'border-success', word: 'bg-success/20', sign: 'Added' },
+  context: { element: 'span', row: '', bar: 'border-transparent', word: '', sign: '' },
+  addition: {
+    element: 'ins',
+    row: 'bg-success/10',
+    bar: 'border-success',
+    word: 'bg-success/20',
+    sign: 'Added',
+  },
   deletion: {
+    element: 'del',
     row: 'bg-destructive/10',
     bar: 'border-destructive',
     word: 'bg-destructive/20',
     sign: 'Removed',
   },
-};
+} as const;
 
 interface LineCellsProps {
   kind: DiffLine['kind'];
@@ -27,6 +34,7 @@ interface LineCellsProps {
 
 function LineCells({ kind, number, pieces, tinted }: LineCellsProps) {
   const look = LINE_LOOKS[kind];
+  const { element: Line } = look;
   return (
     <>
       <td
@@ -40,15 +48,18 @@ function LineCells({ kind, number, pieces, tinted }: LineCellsProps) {
         {number}
       </td>
       <td className={cn('h-[1.6em] whitespace-pre pr-3 [unicode-bidi:plaintext]', tinted && look.row)}>
-        {pieces.map(({ start, text, light, dark, changed }) => (
-          <span
-            key={start}
-            className={cn(light && 'text-(--on-light) dark:text-(--on-dark)', changed && look.word)}
-            style={{ '--on-light': light, '--on-dark': dark }}
-          >
-            {text}
-          </span>
-        ))}
+        {/* Struck out and underlined only where it is copied to, which has no colours. */}
+        <Line className="text-inherit no-underline">
+          {pieces.map(({ start, text, light, dark, changed }) => (
+            <span
+              key={start}
+              className={cn(light && 'text-(--on-light) dark:text-(--on-dark)', changed && look.word)}
+              style={{ '--on-light': light, '--on-dark': dark }}
+            >
+              {text}
+            </span>
+          ))}
+        </Line>
       </td>
     </>
   );

@@ -1,4 +1,4 @@
-import type { DiffLine } from './unified-diff';
+import type { DiffLine } from '@ostral/core/blocks/unified-diff';
 
 /** The rows of a split view: a run of removed lines lies beside the run of added lines that follows it. */
 export function pairDiffLines(lines: readonly DiffLine[]): { before?: DiffLine; after?: DiffLine }[] {

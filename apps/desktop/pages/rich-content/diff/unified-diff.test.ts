@@ -1,5 +1,9 @@
+import {
+  countUnifiedDiffChanges,
+  parsePatchFiles,
+  withDiffHunkHeader,
+} from '@ostral/core/blocks/unified-diff';
 import { expect, test } from 'vitest';
-import { countUnifiedDiffChanges, parsePatchFiles, withDiffHunkHeader } from './unified-diff';
 import { changedWords, splitAtMarks } from './word-marks';
 
 test.each([

@@ -1,7 +1,7 @@
+import type { DiffLine } from '@ostral/core/blocks/unified-diff';
 import { useContext, useEffect, useState } from 'react';
 import { DiffWorkerPoolContext } from './diff-worker-pool';
 import type { ColouredToken } from './highlight-protocol';
-import type { DiffLine } from './unified-diff';
 
 /** A streaming diff is highlighted in its pauses, not at each delta. */
 const SETTLE_MS = 50;

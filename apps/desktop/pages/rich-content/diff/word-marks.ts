@@ -1,6 +1,6 @@
+import type { DiffLine } from '@ostral/core/blocks/unified-diff';
 import { diffWordsWithSpace } from 'diff';
 import type { ColouredToken } from './highlight-protocol';
-import type { DiffLine } from './unified-diff';
 
 /** Offsets into a line's text; the end is excluded. */
 type Range = [start: number, end: number];

@@ -1,5 +1,6 @@
 import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { type BlockTable, readBlockTable } from '@ostral/core/blocks/block-table';
+import { readDiffBlock } from '@ostral/core/blocks/unified-diff';
 import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
@@ -141,8 +142,22 @@ async function readBlock(
   return (await readTable().catch(() => undefined)) ?? nameBlockFiles(language, source);
 }
 
+const LINE_ELEMENTS = { context: 'span', addition: 'ins', deletion: 'del' };
+
+/** As the window draws them, which has no signs and headers. */
+function drawChanges(code: Element): void {
+  const hunks = readDiffBlock(code.textContent)?.hunks.map(({ lines }) =>
+    lines.flatMap(({ kind, text }) => [
+      Object.assign(document.createElement(LINE_ELEMENTS[kind]), { textContent: text }),
+      '\n',
+    ]),
+  );
+  if (hunks) code.replaceChildren(...hunks.flatMap((lines, index) => (index > 0 ? ['\n', ...lines] : lines)));
+}
+
 async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
   const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
+  if (language === 'diff') drawChanges(code);
   const block = await readBlock(language, code.textContent ?? '', readFile);
   if (typeof block === 'string')
     code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: block }));

@@ -1,4 +1,4 @@
-import { COPIED_AS_TEXT } from '@ostral/core/tables/workbook-value';
+import { COPIED_AS_TEXT, type CopiedCellFormat } from '@ostral/core/tables/workbook-value';
 
 const AS_TEXT = COPIED_AS_TEXT.sdnum ?? '';
 const TEXT_STYLE = 'mso-number-format:"\\@"';
@@ -37,11 +37,35 @@ export function keepTexts(page: ParentNode): void {
   }
 }
 
-const LOOKS = ['border-width', 'border-style', 'padding', 'text-align'];
+export interface CopiedCell extends CopiedCellFormat {
+  text: string;
+}
 
 /** The browser copies only styles that it knows itself, but an element that is none of HTML's as it stands. */
+const createForeign = (name: string) => document.createElementNS('copied', name);
+
+/** Rows that the window does not draw. Ten thousand are copied in a moment, since the browser has no styles to work out. */
+export function drawCopiedRows(rows: CopiedCell[][]): Element {
+  const body = createForeign('tbody');
+  body.setAttribute('data-copied-rows', '');
+  for (const cells of rows) {
+    const row = createForeign('tr');
+    for (const { text, ...format } of cells) {
+      const cell = createForeign('td');
+      cell.textContent = text;
+      for (const [name, value] of Object.entries(format)) cell.setAttribute(name, String(value));
+      if (format.sdnum === AS_TEXT) cell.setAttribute('style', TEXT_STYLE);
+      row.append(cell);
+    }
+    body.append(row);
+  }
+  return body;
+}
+
+const LOOKS = ['border-width', 'border-style', 'padding', 'text-align'];
+
 function drawForeign(cell: HTMLTableCellElement): Element {
-  const drawn = document.createElementNS('copied', cell.localName);
+  const drawn = createForeign(cell.localName);
   for (const { name, value } of cell.attributes) drawn.setAttribute(name, value);
   const style = getComputedStyle(cell);
   const looks = LOOKS.map((name) => `${name}:${style.getPropertyValue(name)}`);
@@ -69,12 +93,14 @@ function swapCells(cells: Map<Node, Element>): void {
 
 /** Does the same for what the browser is about to copy. The result undoes it. */
 export function keepSelectedTexts(selected: Range): () => void {
-  const tables = [...document.querySelectorAll('table')].filter(
+  // The lines of a comparison are no table's.
+  const tables = [...document.querySelectorAll<HTMLTableElement>('table:not([data-diff-style])')].filter(
     (table) => selected.intersectsNode(table) && !table.isContentEditable,
   );
   const cells = tables
     .flatMap(findTexts)
-    .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer));
+    .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer))
+    .filter((cell) => getComputedStyle(cell).userSelect !== 'none');
   const pairs = cells.map((cell) => [cell, drawForeign(cell)] as const);
   swapCells(new Map(pairs));
   return () => swapCells(new Map(pairs.map(([cell, drawn]) => [drawn, cell])));

@@ -86,6 +86,9 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
     ]);
   }, [processedRows, groupedData, group.collapsed]);
 
+  const displayOf = (row: DataTableRow, column: DataTableColumn) =>
+    formatCellValue(cellOf(row, column.key), column.type, column);
+
   function renderCells(row: DataTableRow) {
     return data.columns.map((column) => {
       const { key, type, align } = column;
@@ -95,10 +98,23 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
           {...copiedCellFormat(column, row)}
           className={cn('border-border/60 border-b px-3', ALIGNMENTS[cellAlignment(type, align)])}
         >
-          <CellContent {...formatCellValue(cellOf(row, key), type, column)} />
+          <CellContent {...displayOf(row, column)} />
         </td>
       );
     });
+  }
+
+  function copyRow(index: number) {
+    const line = lines[index];
+    if (line && 'heading' in line) {
+      const { value, rows } = line.heading;
+      return [{ text: `${table.groupColumnLabel}: ${value} (${rows.length})` }];
+    }
+    const { row = {} } = line ?? {};
+    return data.columns.map((column) => ({
+      ...copiedCellFormat(column, row),
+      text: displayOf(row, column).text,
+    }));
   }
 
   function renderRow(index: number) {
@@ -126,6 +142,7 @@ export function DataTableGrid({ table, inline }: { table: DataTableController; i
       rowCount={groupedData ? lines.length : Math.max(lines.length, 1)}
       renderRow={renderRow}
       renderCells={renderCells}
+      copyRow={copyRow}
     />
   );
 }

@@ -73,6 +73,13 @@ export function SpreadsheetGrid({ data, inline }: { data: DataTableData; inline?
       rowCount={rows.length}
       renderRow={(index) => renderCells(rows[index] ?? {}, index + 2)}
       renderCells={renderCells}
+      copyRow={(index) =>
+        columns.map((column) => {
+          const row = rows[index] ?? {};
+          const { text } = formatSpreadsheetCell(cellOf(row, column.key), column.type, column);
+          return { ...copiedCellFormat(column, row), text };
+        })
+      }
     />
   );
 }

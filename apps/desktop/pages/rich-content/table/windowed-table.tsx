@@ -1,9 +1,11 @@
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
-import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useMemo } from 'react';
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import { Fragment, type ReactNode, useEffect, useMemo } from 'react';
 import { cn } from '../../ui/cn';
+import { useLatest } from '../../ui/use-latest';
 import { useScrollFadeMask } from '../frame/use-scroll-fade-mask';
+import { type CopiedCell, drawCopiedRows } from './copied-cells';
 
 const ROW_HEIGHT = 32;
 
@@ -21,6 +23,16 @@ function widestRow({ columns, rows }: DataTableData): DataTableRow {
   return Object.fromEntries(columns.map(({ key }) => [key, longest(key)]));
 }
 
+/** Without them the selection would be cut short as soon as one of its ends is scrolled out of view. */
+function rowsAtSelectionEnds(table: Element | null): number[] {
+  const selection = getSelection();
+  if (!table || !selection || selection.isCollapsed) return [];
+  return [selection.anchorNode, selection.focusNode].flatMap((node) => {
+    const row = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('[data-row]');
+    return row && table.contains(row) ? Number(row.dataset.row) : [];
+  });
+}
+
 interface WindowedTableProps {
   data: DataTableData;
   /** In a message the table has a height limit and fades at its sides; elsewhere its parent limits it. */
@@ -31,10 +43,20 @@ interface WindowedTableProps {
   renderRow: (index: number) => ReactNode;
   /** The cells of any row of data. */
   renderCells: (row: DataTableRow) => ReactNode;
+  /** What those of the body's row at an index hold. */
+  copyRow: (index: number) => CopiedCell[];
 }
 
-/** A scrolling table with a fixed head. Of a long body it draws only the rows in view. */
-export function WindowedTable({ data, inline, head, rowCount, renderRow, renderCells }: WindowedTableProps) {
+/** A scrolling table with a fixed head. Of a long body it draws only the rows in view, but others are copied too. */
+export function WindowedTable({
+  data,
+  inline,
+  head,
+  rowCount,
+  renderRow,
+  renderCells,
+  copyRow,
+}: WindowedTableProps) {
   const { scrollRef, maskImage } = useScrollFadeMask();
   const windowed = rowCount > MAX_UNWINDOWED_ROWS;
   const inView = useVirtualizer({
@@ -44,10 +66,36 @@ export function WindowedTable({ data, inline, head, rowCount, renderRow, renderC
     estimateSize: () => ROW_HEIGHT,
     initialRect: { width: 0, height: 400 },
     overscan: 16,
+    rangeExtractor: (range) =>
+      [...new Set([...defaultRangeExtractor(range), ...rowsAtSelectionEnds(scrollRef.current)])].sort(
+        (one, other) => one - other,
+      ),
   }).getVirtualItems();
   const widest = useMemo(() => (windowed ? widestRow(data) : undefined), [windowed, data]);
   const indexes = windowed ? inView.map(({ index }) => index) : [...Array(rowCount).keys()];
-  const rowsAbove = indexes[0] ?? 0;
+
+  const cellsAt = useLatest(copyRow);
+  useEffect(() => {
+    function drawSelected(): void {
+      const gaps = [...(scrollRef.current?.querySelectorAll<HTMLElement>('[data-gap]') ?? [])];
+      const drawn = gaps
+        .filter((gap) => getSelection()?.containsNode(gap))
+        .map((gap) => {
+          const [from = 0, to = 0] = gap.dataset.gap?.split('-').map(Number) ?? [];
+          const rows = drawCopiedRows(
+            Array.from({ length: to - from }, (_, row) => cellsAt.current(from + row)),
+          );
+          gap.after(rows);
+          return rows;
+        });
+      // The browser reads the selection once this event is over.
+      setTimeout(() => {
+        for (const rows of drawn) rows.remove();
+      });
+    }
+    document.addEventListener('copy', drawSelected);
+    return () => document.removeEventListener('copy', drawSelected);
+  }, [scrollRef, cellsAt]);
 
   return (
     <div
@@ -58,19 +106,31 @@ export function WindowedTable({ data, inline, head, rowCount, renderRow, renderC
       <table className="min-w-full border-separate border-spacing-0 whitespace-nowrap text-sm tabular-nums">
         <thead className="sticky top-0 z-local bg-foreground-2">{head}</thead>
         <tbody>
-          {windowed && <tr style={{ height: rowsAbove * ROW_HEIGHT }} />}
-          {indexes.map((index) => (
-            <tr
-              key={index}
-              className="hover:bg-foreground/3 last:[&>td]:border-b-0"
-              style={{ height: ROW_HEIGHT }}
-            >
-              {renderRow(index)}
-            </tr>
-          ))}
-          {windowed && <tr style={{ height: (rowCount - rowsAbove - indexes.length) * ROW_HEIGHT }} />}
+          {[...indexes, rowCount].map((index, place) => {
+            const from = (indexes[place - 1] ?? -1) + 1;
+            return (
+              <Fragment key={index}>
+                {from < index && (
+                  <tr
+                    data-gap={`${from}-${index}`}
+                    className="select-none"
+                    style={{ height: (index - from) * ROW_HEIGHT }}
+                  />
+                )}
+                {index < rowCount && (
+                  <tr
+                    data-row={index}
+                    className="hover:bg-foreground/3 last:[&>td]:border-b-0"
+                    style={{ height: ROW_HEIGHT }}
+                  >
+                    {renderRow(index)}
+                  </tr>
+                )}
+              </Fragment>
+            );
+          })}
           {/* Takes no room, but keeps the columns from changing width as other rows scroll in. */}
-          {widest && <tr className="collapse">{renderCells(widest)}</tr>}
+          {widest && <tr className="collapse select-none">{renderCells(widest)}</tr>}
         </tbody>
       </table>
     </div>

@@ -1,8 +1,8 @@
+import type { FileDiff } from '@ostral/core/blocks/unified-diff';
 import { CircleAlert } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { DiffView } from '../../rich-content/diff/diff-view';
-import type { FileDiff } from '../../rich-content/diff/unified-diff';
 import type { DiffViewerSettings } from './diff-toolbar';
 import type { FileChange } from './file-change';
 

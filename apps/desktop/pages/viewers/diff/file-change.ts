@@ -1,7 +1,7 @@
+import { type FileDiff, parseUnifiedDiff, readHunk } from '@ostral/core/blocks/unified-diff';
 import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
 import { structuredPatch } from 'diff';
-import { type FileDiff, parseUnifiedDiff, readHunk } from '../../rich-content/diff/unified-diff';
 
 export interface FileChange {
   id: string;

@@ -1,6 +1,6 @@
+import { countFileDiffChanges } from '@ostral/core/blocks/unified-diff';
 import { FilePlus, PencilLine } from 'lucide-react';
 import { useMemo } from 'react';
-import { countFileDiffChanges } from '../../rich-content/diff/unified-diff';
 import type { PreviewTypeBadge } from '../../rich-content/preview/preview-header-badge';
 import { PreviewOverlay } from '../../rich-content/preview/preview-overlay';
 import type { ViewerProps } from '../viewer-props';

@@ -74,6 +74,12 @@ export function withDiffHunkHeader(text: string): string {
   return `${names}@@ -1,${countWithout('+')} +1,${countWithout('-')} @@\n${body}`;
 }
 
+/** What a block in an answer changes. No view names the files, so a patch of several is clearer as it was written. */
+export function readDiffBlock(code: string): FileDiff | undefined {
+  const [fileDiff, otherFile] = parsePatchFiles(withDiffHunkHeader(code));
+  return otherFile ? undefined : fileDiff;
+}
+
 /** The first file of a diff that a tool reported. */
 export function parseUnifiedDiff(text: string, fileName: string): FileDiff | undefined {
   return parsePatchFiles(text, fileName)[0];
