@@ -155,7 +155,7 @@ test('a failed turn is retried, a question answered, a stream left behind and st
   model.script([text(paragraphs, 20), stall()]);
   await page.getByRole('textbox', { name: 'Message' }).fill('Now at length');
   // A click just after the question has gone was meant for it.
-  await pressUntilGone(page.getByRole('button', { name: 'Send message' }));
+  await pressUntilGone(page.getByRole('button', { name: 'Send message', disabled: false }));
   await expect(page.getByText('Paragraph 40.')).toBeAttached();
   await expect(page.getByText('Teal it is.')).not.toBeInViewport();
   await expect(fork).toBeHidden();
