@@ -28,6 +28,8 @@ test.each([
   ['FREQ=MONTHLY;BYDAY=3FR,-1MO,TU', 'Repeats monthly on the third Friday, the last Monday, every Tuesday'],
   ['FREQ=MONTHLY;BYDAY=5FR', 'Repeats monthly (BYDAY=5FR)'],
   ['FREQ=MONTHLY;BYDAY=FR', 'Repeats monthly on every Friday'],
+  ['FREQ=MONTHLY;BYDAY=MO,TU;BYSETPOS=-1', 'Repeats monthly on the last day of these: Monday, Tuesday'],
+  ['FREQ=MONTHLY;BYMONTHDAY=1,2;BYSETPOS=-1', 'FREQ=MONTHLY;BYMONTHDAY=1,2;BYSETPOS=-1'],
   ['FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;WKST=SU', 'Repeats every 2 weeks on Sunday (WKST=SU)'],
   ['FREQ=DAILY;COUNT=300;COUNT=3', 'Repeats daily (COUNT=3), 300 times'],
   ['FREQ=DAILY;UNTIL=20270601', 'Repeats daily, until Tuesday, June 1, 2027'],

@@ -103,9 +103,13 @@ describe('sending', () => {
       message: `${shown}🏴${unseen}\u{e007f}${unseen}\ufe01\u200c\ufe01\u200d\u202e`,
     });
     expect(card.params).toMatchObject({ message: `${shown}🏴` });
-    const revision = { params: { message: `No${unseen}on?<br>\n| a <br/>b | \`<br>\` |` } };
+    const revision = {
+      params: { message: `No${unseen}on?<br>\nA <br/> is missing\n| a <br/>b | \`<br>\` |` },
+    };
     await cards.revise(card, revision);
-    expect((await cards.reread(card))?.params).toMatchObject({ message: 'Noon?\n| a b | `<br>` |' });
+    expect((await cards.reread(card))?.params).toMatchObject({
+      message: 'Noon?\nA <br/> is missing\n| a b | `<br>` |',
+    });
   });
 
   test.each([{ params: { bcc: 'eve@example.com' } }, { accountSlug: 'gmail-2' }])(

@@ -29,6 +29,9 @@ export function visibleText<Value extends object>(written: Value): Value {
 
 const CODE_OR_LINE_TAG = /(`+)[\s\S]*?\1|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
 
+/** As in "the tag <br/> is missing". */
+const WORD = /^[ \t]+<[^>]*>[ \t]+$/;
+
 /**
  * An agent's draft, as its card can show it. "<br>" ends a line in an answer, but would stand in a mail as it is. The cell
  * of a table has one line.
@@ -38,7 +41,8 @@ export function draftedText<Params extends object>(written: Params): Params {
     text.replace(CODE_OR_LINE_TAG, (found, ticks: string | undefined, start: number) => {
       if (ticks) return found;
       const line = text.slice(text.lastIndexOf('\n', start) + 1);
-      return /^[ \t]*\|/.test(line) ? ' ' : '\n';
+      if (/^[ \t]*\|/.test(line)) return ' ';
+      return WORD.test(found) ? found : '\n';
     }),
   );
 }

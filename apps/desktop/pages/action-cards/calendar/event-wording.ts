@@ -18,7 +18,7 @@ const ORDINALS = new Map([
 const BYDAY = '(?:[1-4]|-1)?(?:SU|MO|TU|WE|TH|FR|SA)';
 /** What a rule's words say. The rest stands as it is: without it the rule would name other days. */
 const WORDED = new RegExp(
-  `^(?:FREQ=\\w+|INTERVAL=\\d+|COUNT=[1-9]\\d*|UNTIL=\\d{8}(?:T\\d{6}Z?)?|BYDAY=${BYDAY}(?:,${BYDAY})*)$`,
+  `^(?:FREQ=\\w+|INTERVAL=\\d+|COUNT=[1-9]\\d*|UNTIL=\\d{8}(?:T\\d{6}Z?)?|BYDAY=${BYDAY}(?:,${BYDAY})*|BYSETPOS=(?:[1-4]|-1))$`,
   'i',
 );
 /** The dates that a series leaves out or has besides, which stand on lines of their own. */
@@ -116,8 +116,11 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   if (!adverb) return describeSingleDates(rule, eventZone) ?? rule;
 
   const interval = Number(parts.get('INTERVAL'));
+  /** Which one of the days, as in "the last working day". */
+  const pick = ORDINALS.get(parts.get('BYSETPOS') ?? '');
+  if (pick && !parts.has('BYDAY')) return rule;
   // Not once a month, as "monthly on Monday" would say.
-  const every = /^(?:MONTHLY|YEARLY)$/.test(parts.get('FREQ') ?? '') ? 'every ' : '';
+  const every = !pick && /^(?:MONTHLY|YEARLY)$/.test(parts.get('FREQ') ?? '') ? 'every ' : '';
   const days = parts
     .get('BYDAY')
     ?.split(',')
@@ -129,7 +132,7 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   const until = parts.get('UNTIL');
   const repetition = [
     interval > 1 ? `Repeats every ${interval} ${units}` : `Repeats ${adverb}`,
-    days && `on ${days.join(', ')}`,
+    days && `on ${pick ? `the ${pick} day of these: ` : ''}${days.join(', ')}`,
     others.length > 0 && `(${others.join('; ')})`,
   ];
   return [

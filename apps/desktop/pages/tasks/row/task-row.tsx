@@ -130,7 +130,11 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
             <TaskLabelChips labelIds={task.labelIds} />
             {stagedOp && <StagedOpChip taskId={id} op={stagedOp} />}
           </div>
-          {secondary && <p className="truncate text-muted-foreground text-xs">{secondary}</p>}
+          {secondary && (
+            <p dir="auto" className="truncate text-muted-foreground text-xs">
+              {secondary}
+            </p>
+          )}
         </div>
         <div className="relative flex h-6 shrink-0 items-center gap-1" {...rowControl}>
           {showProjectMenu && project && <TaskProjectChip task={task} project={project} />}
