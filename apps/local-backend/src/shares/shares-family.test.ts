@@ -37,6 +37,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
         '```datatable\n{"title":"Halls","columns":[{"key":"rise","label":"Rise","type":"percent"}],"rows":[{"rise":0.05}]}\n```',
       ),
       text('```datatable\n{"src":"/secret/rows.json","columns":["rise"]}\n```'),
+      text('| No. |\n|---|\n| 0042 |\n\n```diff\n-900\n+950\n```'),
       text(
         '```pdf-preview\n{"items":[{"src":"/secret/a.pdf"},{"src":"/secret/b.pdf","label":"Offer"}]}\n```',
       ),
@@ -46,7 +47,8 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
   const shared = await backend.send('POST', '/s/api', { id: 'c', name: 'Trip', entries });
   const { url } = (await shared.json()) as { url: string };
   const page = await (await fetch(url)).text();
-  const body = page.slice(page.indexOf('<body>'));
+  expect(page).toContain('<td sdnum="1033;0;@" style="mso-number-format:&quot;\\@&quot;">0042</td>');
+  const body = page.slice(page.indexOf('<body>')).replace(/ (?:sdnum|sdval|style)="[^"]*"/g, '');
 
   for (const part of [
     '/plan <em>it</em> &lt;b&gt;now',
@@ -58,6 +60,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<p class="result">rows.json</p>',
+    '<pre><code><del>900</del>\n<ins>950</ins>',
     '<p class="result">a.pdf, Offer</p>',
     '<h1 dir="auto">Plan</h1>',
     'Voss &amp; Partner<br/>\nHamburg<br/>\nPort</p>',

@@ -1,37 +1,24 @@
+import { findTexts, TEXT_STYLE } from '@ostral/core/tables/text-cells';
 import { COPIED_AS_TEXT, type CopiedCellFormat } from '@ostral/core/tables/workbook-value';
 
 const AS_TEXT = COPIED_AS_TEXT.sdnum ?? '';
-const TEXT_STYLE = 'mso-number-format:"\\@"';
-
-/** What a spreadsheet may take for more than text: quantities, times of day, and dates with their year. */
-const FIGURES = [
-  /^(?!\+\d{7})\W*(?:0|[1-9]\d{0,10}|[1-9]\d{0,2}(?:[,.'’\s]\d{3})+)(?:[.,]\d+)?\W*$/,
-  /^\d{1,3}:[0-5]\d(?::[0-5]\d)?(?:\s?[ap]m)?$/i,
-  /^(?:\d{4}([-/.])\d\d?\1\d\d?|(?:\d\d?|\p{L}+)[-/. ]+(?:\d\d?|\p{L}+)[-/., ]+\d{4})(?!\w)/u,
-];
-/** An article or telephone number, whose column has no quantities. */
-const CODE = /^(?:0\d+|\d{12,})$/;
 
 const textOf = (cell: Element) => cell.textContent.trim();
 
-function findTexts({ rows }: HTMLTableElement): HTMLTableCellElement[] {
+function findTextCells({ rows }: HTMLTableElement): HTMLTableCellElement[] {
   const lines = [...rows].map(({ cells }) => [...cells]);
-  const columnsOfCodes = new Set(
-    lines.flatMap((cells) => cells.flatMap((cell, index) => (CODE.test(textOf(cell)) ? index : []))),
-  );
-  return lines.flatMap((cells) =>
-    cells.filter((cell, index) => {
+  const isText = findTexts(lines.map((cells) => cells.map(textOf)));
+  return lines.flatMap((cells, row) =>
+    cells.filter((cell, column) => {
       const format = cell.getAttribute('sdnum');
-      if (format) return format === AS_TEXT;
-      const text = textOf(cell);
-      return text && (columnsOfCodes.has(index) || !FIGURES.some((figure) => figure.test(text)));
+      return format ? format === AS_TEXT : isText[row]?.[column];
     }),
   );
 }
 
-/** Excel and LibreOffice would make 42 of an article number 0042, and a date of a size 3-5. */
+/** Marks what a workbook would make something else of. */
 export function keepTexts(page: ParentNode): void {
-  for (const cell of [...page.querySelectorAll('table')].flatMap(findTexts)) {
+  for (const cell of [...page.querySelectorAll('table')].flatMap(findTextCells)) {
     cell.setAttribute('sdnum', AS_TEXT);
     cell.setAttribute('style', [TEXT_STYLE, cell.getAttribute('style')].filter(Boolean).join(';'));
   }
@@ -98,7 +85,7 @@ export function keepSelectedTexts(selected: Range): () => void {
     (table) => selected.intersectsNode(table) && !table.isContentEditable,
   );
   const cells = tables
-    .flatMap(findTexts)
+    .flatMap(findTextCells)
     .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer))
     .filter((cell) => getComputedStyle(cell).userSelect !== 'none');
   const pairs = cells.map((cell) => [cell, drawForeign(cell)] as const);

@@ -24,13 +24,15 @@ function widestRow({ columns, rows }: DataTableData): DataTableRow {
 }
 
 /** Without them the selection would be cut short as soon as one of its ends is scrolled out of view. */
-function rowsAtSelectionEnds(table: Element | null): number[] {
+function rowsAtSelectionEnds(table: Element | null, rowCount: number): number[] {
   const selection = getSelection();
   if (!table || !selection || selection.isCollapsed) return [];
-  return [selection.anchorNode, selection.focusNode].flatMap((node) => {
+  const rows = [selection.anchorNode, selection.focusNode].flatMap((node) => {
     const row = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('[data-row]');
     return row && table.contains(row) ? Number(row.dataset.row) : [];
   });
+  // A filter may just have left fewer.
+  return rows.filter((row) => row < rowCount);
 }
 
 interface WindowedTableProps {
@@ -67,9 +69,9 @@ export function WindowedTable({
     initialRect: { width: 0, height: 400 },
     overscan: 16,
     rangeExtractor: (range) =>
-      [...new Set([...defaultRangeExtractor(range), ...rowsAtSelectionEnds(scrollRef.current)])].sort(
-        (one, other) => one - other,
-      ),
+      [
+        ...new Set([...defaultRangeExtractor(range), ...rowsAtSelectionEnds(scrollRef.current, rowCount)]),
+      ].sort((one, other) => one - other),
   }).getVirtualItems();
   const widest = useMemo(() => (windowed ? widestRow(data) : undefined), [windowed, data]);
   const indexes = windowed ? inView.map(({ index }) => index) : [...Array(rowCount).keys()];
