@@ -2,7 +2,7 @@ import { SSF, utils } from '@e965/xlsx';
 
 /** Of a format: words, colours and gaps, a number as it is, places for digits, and any other sign. */
 const CODE =
-  /"([^"]*)"?|\\(.)|\[\$([^\]-]*)[^\]]*\]|(\[(?![hms]+\])[^\]]*\]|[_*].)|(General|@|[#0?]*(?:\\? |" ")?[#0?]+\/[#0?\d]+|[#0?.,]+E[+-][#0?]+)|([#0?][#0?,]*(?:\.(?:-+|[#0?,]*))?|\.[#0?,]+)|(.)/gisu;
+  /"([^"]*)"?|\\(.)|\[\$([^\]-]*)[^\]]*\]|(\[(?![hms]+\])[^\]]*\]|[_*].)|(General|@|(?:[#0?]+(?:\\? |" "))?[#0?]+\/[#0?\d]+|[#0?.,]+E[+-][#0?]+)|([#0?][#0?,]*(?:\.(?:-+|[#0?,]*))?|\.[#0?,]+)|(.)/gisu;
 
 /** What a format writes for some numbers. */
 interface Section {
@@ -20,14 +20,15 @@ interface Section {
 function readSection(code: string): Section {
   const section: Section = { code, pieces: [], decimals: 0, factor: 1 };
   let bare = '';
+  let isBehindPoint = false;
   for (const [, quoted, escaped, currency, look, whole, places, sign] of code.matchAll(CODE)) {
-    const isBehindPoint = /[#0?]\./.test(bare);
     bare += places ?? sign ?? '';
     if (sign === '%') section.factor *= 100;
     if (whole) section.pieces.push({ empty: '0' });
     else if (!places) section.pieces.push(look ? '' : (quoted ?? escaped ?? currency ?? sign ?? ''));
     else if (!isBehindPoint) {
       const [digits = '', decimals = ''] = places.split('.');
+      isBehindPoint = places.includes('.');
       for (const place of digits.replaceAll(',', '') || '#')
         section.pieces.push({ empty: place === '0' ? '0' : '' });
       section.decimals = decimals.replace(/[^0]/g, '').length;
@@ -83,7 +84,7 @@ function momentText(value: number, moment: string, code: string, date1904: boole
   const date = SSF.parse_date_code(value, { date1904 });
   if (!date) return String(value);
   // A month is entered without a day, and kept as its first.
-  const isMonth = Number.isInteger(value) && date.d === 1 && /^[^dhs]*m[^dhs]*$/i.test(moment);
+  const isMonth = Number.isInteger(value) && date.d === 1 && /^[my\P{L}]*m[my\P{L}]*$/iu.test(moment);
   const parts = [date.y, twoDigits(date.m), ...(isMonth ? [] : [twoDigits(date.d)])];
   const day = value < 1 ? '' : parts.join('-');
   const time = value % 1 ? [date.H, date.M, date.S].map(twoDigits).join(':') : '';

@@ -148,7 +148,7 @@ function sheetToMarkdown(
   return content.length > 0 ? [`## ${name}`, ...(isHidden ? [HIDDEN] : []), ...content] : [];
 }
 
-/** One table for each sheet that has content, with the cells' values rather than their displayed text. */
+/** One table for each sheet that has content, with what its cells show. */
 export function workbookToMarkdown(bytes: Buffer): string {
   // The library reads no text boxes, and little of the looks.
   const parts = isPacked(bytes)
