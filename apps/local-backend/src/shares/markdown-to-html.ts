@@ -1,9 +1,11 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
 import { ANSWER, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { withTextDirection } from '@ostral/core/markdown/text-direction';
+import { without } from '@ostral/core/markdown/without';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown, { type Components } from 'react-markdown';
+import type { PluggableList } from 'unified';
 import { withDrawnBlocks } from './drawn-blocks';
 
 const WEB_OR_MAIL = /^(https?|mailto):/i;
@@ -17,10 +19,13 @@ const ELEMENTS: Components = {
     createElement('div', { className: 'table' }, createElement('table', { dir: 'auto' }, children)),
 };
 
+/** A block of HTML would have no lines. */
+const PAGE_ANSWER: PluggableList = [...ANSWER, without('htmlFlow')];
+
 /** Any other HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {
   const plugins = {
-    remarkPlugins: isTyped ? TYPED_TEXT : ANSWER,
+    remarkPlugins: isTyped ? TYPED_TEXT : PAGE_ANSWER,
     rehypePlugins: [withTextDirection, withDrawnBlocks],
   };
   return renderToStaticMarkup(

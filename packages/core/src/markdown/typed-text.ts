@@ -1,4 +1,5 @@
 import type { Node, Paragraph, Parent, PhrasingContent, Root, RootContent, Text } from 'mdast';
+import { without } from './without';
 
 /** They would leave out or change the signs of "> 5 people", "- 45.50 fuel", "[Anna]: yes", "C:\_me" or "&amp;". */
 const LINE_STARTS = ['blockQuote', 'list', 'headingAtx', 'setextUnderline', 'thematicBreak', 'codeIndented'];
@@ -48,9 +49,7 @@ function withIndentation(paragraph: Paragraph, source: string): PhrasingContent[
 
 /** What a person typed shows line by line as they typed it. Only within a line, and for code and tables, markup is drawn. */
 export function withTextAsTyped(this: { data: () => object }) {
-  const constructs = [...LINE_STARTS, ...DEFINITIONS, ...SPELLINGS];
-  const settings: { micromarkExtensions?: object[] } = this.data();
-  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { disable: { null: constructs } }];
+  without(...LINE_STARTS, ...DEFINITIONS, ...SPELLINGS).call(this);
   return (tree: Root, file: { toString(): string }) => {
     showOwnSigns(tree, String(file));
     tree.children = tree.children.map((node) =>

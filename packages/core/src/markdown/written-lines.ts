@@ -1,4 +1,5 @@
 import type { Parent, RootContent } from 'mdast';
+import { without } from './without';
 
 const LINE_BREAK = { type: 'break' } as const;
 const isLineBreak = (node?: RootContent) => node?.type === 'html' && /^<br\s*\/?>$/i.test(node.value);
@@ -20,8 +21,6 @@ function keepLines(parent: Parent): void {
  * for a document, which may have been wrapped to some width, and make a heading of the line above the "--" of a signature.
  */
 export function withWrittenLines(this: { data: () => object }) {
-  const settings: { micromarkExtensions?: object[] } = this.data();
-  const underlines = { disable: { null: ['setextUnderline'] } };
-  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), underlines];
+  without('setextUnderline').call(this);
   return keepLines;
 }

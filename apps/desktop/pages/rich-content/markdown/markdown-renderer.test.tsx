@@ -15,10 +15,17 @@ test.each([
   '<meta http-equiv="refresh" content="0;url=https://example.com">',
   '<form action="https://example.com"><button>Go</button></form>',
   'A <my-Tag a="1">b</my-Tag> in List<String>',
+  'Please quote <Code> from <Table>.',
 ])('shows %s as text', (html) => {
   const page = draw(html);
   expect(page.querySelector('script, iframe, style, meta, form, button')).toBeNull();
   expect(page.textContent).toBe(html);
+});
+
+test('keeps the lines of an address to fill in', () => {
+  const page = draw('<Company>\n<Street No.>\n<Town>\n\nDear <Title> <Name>');
+  expect(page.querySelectorAll('br')).toHaveLength(2);
+  expect(page.textContent).toBe('<Company><Street No.><Town>\nDear <Title> <Name>');
 });
 
 test('keeps harmless HTML without its styles, classes and handlers', () => {

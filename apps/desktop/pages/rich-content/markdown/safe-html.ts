@@ -1,6 +1,6 @@
 import { filePathOfLink } from '@ostral/core/markdown/file-links';
 import { escapeTagText } from '@ostral/core/text/escape-markup';
-import type { Parent } from 'mdast';
+import type { Parent, RootContent } from 'mdast';
 import { defaultUrlTransform } from 'react-markdown';
 import { defaultSchema, type Options } from 'rehype-sanitize';
 
@@ -42,7 +42,7 @@ export function safeUrl(url: string, attribute: string): string {
   return isKept ? url : defaultUrlTransform(url);
 }
 
-/** A "markdown" wrapper is let through, and the sanitiser then leaves only its content. */
+/** "<Code>" is a place to fill in. A "markdown" wrapper is let through, and the sanitiser then leaves only its content. */
 const PARSED_TAGS = new Set([...(SAFE_HTML_SCHEMA.tagNames ?? []), 'markdown']);
 const TAG = /<\/?([a-z][^\s/<>]*)[^<>]*>?/gi;
 
@@ -57,15 +57,23 @@ function literalTag(tag: string): string {
   return `<span class="${LITERAL_TAG_CLASS}">${escaped}</span>`;
 }
 
+/** The kinds of nodes in which HTML is a block, and has no lines. */
+const HOLDS_BLOCKS = new Set(['root', 'blockquote', 'listItem']);
+
 function showUnknownTags(parent: Parent): void {
-  for (const node of parent.children) {
+  parent.children = parent.children.map((node): RootContent => {
     if ('children' in node) showUnknownTags(node);
-    else if (node.type === 'html') {
-      node.value = node.value.replace(TAG, (tag, name: string) =>
-        PARSED_TAGS.has(name.toLowerCase()) && !isProse(tag) ? tag : literalTag(tag),
-      );
-    }
-  }
+    if (node.type !== 'html') return node;
+    const [[, first = ''] = []] = node.value.matchAll(TAG);
+    const value = node.value.replace(TAG, (tag, name: string) =>
+      PARSED_TAGS.has(name) && !isProse(tag) ? tag : literalTag(tag),
+    );
+    // As in a letter that begins with "<Company>" above "<Street>".
+    const isText = HOLDS_BLOCKS.has(parent.type) && first && !PARSED_TAGS.has(first);
+    return isText
+      ? { type: 'paragraph', children: [{ ...node, value: value.replaceAll('\n', '<br>') }] }
+      : { ...node, value };
+  });
 }
 
 /**
