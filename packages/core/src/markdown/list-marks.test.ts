@@ -32,5 +32,5 @@ test.each([
   if (!shown) return expect(text.replaceAll('  \n', '\n')).toBe(markdown);
   const html = renderToStaticMarkup(createElement(Markdown, undefined, text));
   const lines = html.replace(/<(?:br\/|\/p)>\n?/g, '|').replace(/<[^>]*>\n?/g, '');
-  expect(lines.replaceAll('\u00a0', ' ')).toBe(`${shown}|`);
+  expect(lines.replace(/\u00a0(?=&gt;)/g, '').replaceAll('\u00a0', ' ')).toBe(`${shown}|`);
 });

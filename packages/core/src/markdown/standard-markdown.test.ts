@@ -76,14 +76,19 @@ test.each([
 });
 
 test('a table is written so that all readers know it, and a cell too many goes out with the last one', () => {
-  const table = '| a | b |\n| --- | --- |\n| 2\\*3\\*4 | 2 \\| 3 |\n| $$\\|x\\|$$ | 5 |';
+  const table = '| a | b |\n| --- | --- |\n| 2\\*3*4 | 2 \\| 3 |\n| $$\\|x\\|$$ | 5 |';
   expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |\n|$$|x|$$|5|')).toBe(table);
 });
 
 test.each([
   ['\\+ 1 point\n\n15\\. Mai\n\n> \\- 2', '+\u00a01 point\n\n15.\u00a0Mai\n\n> -\u00a02'],
   ['Mugs £9.95*, (____) pcs\n\n* net', 'Mugs £9.95*, (____) pcs\n\n*\u00a0net'],
-  ['```\n\\- a\n```', '```\n\\- a\n```'],
+  ['```\n\\- a\n\nb\n```', '```\n\\- a\n\nb\n```'],
+  [
+    'Liebe Schüler*innen, Lehrer*innen <Name>, __init__:\n> 100 €: frei\n~2~ Std. [1] = 5\n--\nAda',
+    'Liebe Schüler\\*innen, Lehrer*innen \\<Name>, \\_\\_init__:  \n\u00a0> 100 €: frei  \n\\~2~ Std. [1] = 5  \n\u00a0--  \nAda',
+  ],
+  ['                Lyon, le 3 mai\n\nMadame,', 'Lyon, le 3 mai\n\nMadame,'],
   ['[^1]: net\n\n- [Bo]: [yes]', '\u00a0[^1]: net\n\n- \u00a0[Bo]: [yes]'],
   ['\\[1\\]: https://a.example/a_b', '\u00a0[1]: https://a.example/a_b'],
 ])('the signs and dates typed into the mail %j go out without backslashes', (message, sent) =>

@@ -12,14 +12,8 @@ import { changeOutsideCode } from './outside-code';
 import { inMarkdown } from './own-marks';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
+import { without } from './without';
 import { withWrittenLines } from './written-lines';
-
-/** "<name>" is seldom meant as a tag. */
-function withTagsAsText(this: { data: () => object }): void {
-  const settings: { micromarkExtensions?: object[] } = this.data();
-  const tags = { disable: { null: ['htmlFlow', 'htmlText'] } };
-  settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), tags];
-}
 
 const anyReader = unified().use(remarkParse).use(remarkGfm).freeze();
 
@@ -29,7 +23,8 @@ const ourReader = unified()
   .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
   .use(withStruckWords)
   .use(withGapsAsText)
-  .use(withTagsAsText)
+  // "<name>" is seldom meant as a tag.
+  .use(without('htmlFlow', 'htmlText'))
   .use(withProductsAsText)
   .use(withDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
@@ -46,6 +41,8 @@ const ourMailReader = ourReader()
   // After a no-break space, no reader takes a sign or a number for a list's.
   .use(withListMarksAsText, '\u00a0')
   .use(withWrittenLines)
+  // As in a letter that begins with "                Lyon, le 3 mai".
+  .use(without('codeIndented'))
   .freeze();
 
 const asMeant = (markdown: string) =>
@@ -80,24 +77,46 @@ export function drawsListMarks(markdown: string): boolean {
   return meaningOf(tree) === drawn;
 }
 
+/** The backslashes of a path stay: it has two for each, or for none. */
+const ESCAPED = /\\\\|\\([!-/:-@[\]-`{-~])(?:\\\1)*/g;
 const ESCAPED_MARK = /(?<=^[ \t>]*\d*)\\([-+*.)])[ \t\u00a0]/gm;
-/** As in "\[1]: https://a.example". */
-const ESCAPED_LABEL = /(?<=^[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?)\\\[([^[\]\\\n]+)\\?\]:/gm;
-const ESCAPED_SIGN = /\\([*_[\]:])/g;
+const LINE_START = /(?:^|\n)[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?$/;
+/** Of the signs to be tried, times the length of the text that is read anew for each. */
+const MAX_EFFORT = 100_000;
+
+const withBareSigns = (text: string) =>
+  text.replace(ESCAPED, (written, sign) => (sign ? written.replaceAll('\\', '') : written));
+const meaningForAll = (text: string) => meaningOf(anyReader.parse(text)).replace(/[ \u00a0]/g, '');
+
+function withFewBackslashes(written: string): string {
+  const meaning = meaningForAll(written);
+  const isSame = (text: string) => meaningForAll(text) === meaning;
+  const marked = written.replace(ESCAPED_MARK, '$1\u00a0');
+  const block = isSame(marked) ? marked : written;
+  const bare = withBareSigns(block);
+  if (isSame(bare)) return bare;
+  const signs = [...block.matchAll(ESCAPED)].filter(([, sign]) => sign).reverse();
+  if (signs.length * block.length > MAX_EFFORT) return block;
+  let text = block;
+  for (const { 0: escaped, index } of signs) {
+    const before = text.slice(0, index);
+    const rest = withBareSigns(escaped) + text.slice(index + escaped.length);
+    const spellings = [before + rest, ...(LINE_START.test(before) ? [`${before}\u00a0${rest}`] : [])];
+    text = spellings.find(isSame) ?? text;
+  }
+  return text;
+}
 
 /**
- * One who takes the text as it stands would see a backslash. A no-break space keeps a line from being a list's, or a link's
- * address, as well, and many another sign is read as one anyway.
+ * One who takes the text as it stands would see a backslash. It stays where any reader of Markdown needs it. Behind the mark
+ * of a list, and before another sign that begins a line, a no-break space does as well.
  */
 function withoutBackslashes(markdown: string): string {
-  const meaning = (text: string) =>
-    meaningOf(anyReader.parse(text))
-      .replace(/\u00a0(?=\[)/g, '')
-      .replaceAll('\u00a0', ' ');
-  const written = meaning(markdown);
-  const bare = markdown.replace(ESCAPED_MARK, '$1\u00a0').replace(ESCAPED_LABEL, '\u00a0[$1]:');
-  // In code, the backslash is a sign.
-  return [bare.replace(ESCAPED_SIGN, '$1'), bare].find((text) => meaning(text) === written) ?? markdown;
+  const text = markdown
+    .split(/(\n{2,})/)
+    .map((block) => (block.includes('\\') ? withFewBackslashes(block) : block))
+    .join('');
+  return meaningForAll(text) === meaningForAll(markdown) ? text : markdown;
 }
 
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
