@@ -221,6 +221,8 @@ test('copies text that keeps its cells apart', () => {
     '| R&D | Share | Paid |\n| --- | --- | --- |\n| a\\|b, "c" | 0.25 |  |',
   );
   expect(tableToCsv(COLUMNS, rows)).toBe('R&D,Share,Paid\r\n"a|b, ""c""",0.25,');
+  // A German spreadsheet makes 250 of 0.250.
+  expect(tableToCsv(COLUMNS, [{ name: '1.5', share: 0.25 }], true)).toBe('R&D;Share;Paid\r\n1.5;"0,25";');
 });
 
 test('copies a line break and a heading with a bar into one Markdown table', () => {

@@ -1,13 +1,11 @@
 import { withoutResidue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { exportedValue } from '@ostral/core/tables/workbook-value';
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 
-function cellTexts(columns: DataTableColumn[], rows: DataTableRow[]): string[][] {
-  return rows.map((row) =>
-    columns.map(({ key, type }) => displayText(withoutResidue(cellOf(row, key), type))),
-  );
-}
+const cellText = ({ key, type }: DataTableColumn, row: DataTableRow) =>
+  displayText(withoutResidue(cellOf(row, key), type));
 
 export function cellsToMarkdown(head: readonly string[], rows: readonly (readonly string[])[]): string {
   const escapeCell = (text: string) => text.replaceAll('|', '\\|').replace(/\r?\n|\r/g, '<br>');
@@ -18,13 +16,31 @@ export function cellsToMarkdown(head: readonly string[], rows: readonly (readonl
 export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
   return cellsToMarkdown(
     columns.map(({ label }) => label),
-    cellTexts(columns, rows),
+    rows.map((row) => columns.map((column) => cellText(column, row))),
   );
 }
 
-/** RFC 4180, led by a line of the labels. */
-export function tableToCsv(columns: DataTableColumn[], rows: DataTableRow[]): string {
-  return [columns.map(({ label }) => label), ...cellTexts(columns, rows)]
-    .map((cells) => cells.map((text) => toCsvField(withoutFormula(text))).join(','))
+/** Whether the user's computer writes 0.5 as "0,5". */
+const writesCommas = () =>
+  new Intl.NumberFormat().formatToParts(0.5).some(({ type, value }) => type === 'decimal' && value === ',');
+
+/**
+ * RFC 4180, led by a line of the labels. Where numbers have commas, these have them too, and the cells semicolons between
+ * them, as spreadsheets there expect: they would read 0.195 as 195.
+ */
+export function tableToCsv(
+  columns: DataTableColumn[],
+  rows: DataTableRow[],
+  hasCommas = writesCommas(),
+): string {
+  const cells = rows.map((row) =>
+    columns.map((column) => {
+      const text = cellText(column, row);
+      const isNumber = typeof exportedValue(column, row) === 'number';
+      return hasCommas && isNumber ? text.replace('.', ',') : text;
+    }),
+  );
+  return [columns.map(({ label }) => label), ...cells]
+    .map((texts) => texts.map((text) => toCsvField(withoutFormula(text))).join(hasCommas ? ';' : ','))
     .join('\r\n');
 }
