@@ -32,7 +32,7 @@ const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   ...IMAGE_EXTENSIONS,
   ...['docm', 'pptm', 'odt', 'odp', 'vcf', 'ics', 'tif', 'tex', 'ipynb'],
   // Translations, their memories and terms.
-  ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'tbx', 'po'],
+  ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'sdltm', 'tbx', 'po'],
   // Drawings, layouts and books.
   ...['psd', 'ai', 'eps', 'indd', 'idml', 'dwg', 'dxf', 'odg', 'vsdx', 'drawio', 'epub'],
   // Subtitles.
@@ -48,7 +48,11 @@ const MAX_NAMED_PATHS = 200;
 
 /** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
 const INNER_FOLDER = /^(?:\..+|node_modules|.+\.(?:app|[a-z]+library))$/i;
-const isInner = (path: string) => path.split(/[\\/]/).some((name) => INNER_FOLDER.test(name));
+/** The application's own has documents of the user's in it, such as memories. */
+const isInner = (path: string) =>
+  (pathStartsWith(path, getConfigDir()) ? path.slice(getConfigDir().length) : path)
+    .split(/[\\/]/)
+    .some((name) => INNER_FOLDER.test(name));
 
 const ROOT = String.raw`(?:~|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]`;
 const IS_WHOLE_PATH = new RegExp(`^${ROOT}`, 'i');
@@ -84,10 +88,9 @@ function findNamed(input: unknown): Named {
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    // A script may put them together: Path.home() / "Documents".
-    if (/home/i.test(value))
-      for (const [name] of value.matchAll(/(?<=["'`])[^"'`\n\\/]+(?=["'`])/g))
-        if (existsSync(join(homedir(), name))) paths.push(`~/${name}`);
+    // A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters".
+    for (const [name] of value.matchAll(/(?<=["'`}][\\/]?)[^"'`\n\\/][^"'`\n]*(?=["'`])/g))
+      if (existsSync(join(homedir(), name))) paths.push(`~/${name}`);
     return undefined;
   });
   const folders = paths.map((path) =>
@@ -116,8 +119,9 @@ const isWritable = (folder: string) =>
   );
 
 /**
- * Where a chat works: its folder, those that it names with their whole path, and beside the files that it knows. What counts
- * there are documents, and files of each kind that its calls name: in the same folders mail programs and others keep theirs.
+ * Where a chat works: its folder, those that it names with their whole path or from the home folder on, and beside the files
+ * that it knows. What counts there are texts and documents, and files of each kind that its calls name: in the same folders mail
+ * programs and others keep theirs.
  */
 export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
   const ownFolder = ownFolderOf(session);
@@ -137,14 +141,15 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
     if (isForeignPath(path, folders) || isOutOfReach(path) || pathStartsWith(path, copies)) continue;
     if (!known.has(path) && isInner(path)) continue;
-    const isWhole = (await stat(path).catch(() => undefined))?.isDirectory();
-    if (isWhole === undefined) continue;
-    const folder = isWhole ? path : dirname(path);
+    const isFolder = (await stat(path).catch(() => undefined))?.isDirectory();
+    if (isFolder === undefined) continue;
+    const folder = isFolder ? path : dirname(path);
     if (await isWritable(folder))
       places.push({
         folder,
-        isWhole,
-        file: !isWhole && known.has(path) ? path : undefined,
+        // The workspace's folder holds all its chats.
+        isWhole: isFolder && !pathStartsWith(dirname(ownFolder), folder),
+        file: !isFolder && known.has(path) ? path : undefined,
         kinds: kindsIn(folder),
       });
   }

@@ -62,6 +62,25 @@ function operations(load: typeof process.getBuiltinModule) {
     }
   };
   const lookAt = (path: string) => attempt(() => fs.statSync(path));
+  /** By the ending of their names. A text is what somebody wrote; the data of programs has zeros in it. */
+  const textKinds = new Map<string, boolean>();
+  function isText(path: string): boolean {
+    const kind = extname(path).toLowerCase();
+    const known = textKinds.get(kind);
+    if (known !== undefined) return known;
+    const bytes = attempt(() => {
+      const file = fs.openSync(path, 'r');
+      try {
+        return part.subarray(0, fs.readSync(file, part, 0, 4096, 0));
+      } finally {
+        fs.closeSync(file);
+      }
+    });
+    if (!bytes?.length) return false;
+    const isWide = /^(?:fffe|feff)/.test(bytes.toString('hex', 0, 2));
+    textKinds.set(kind, isWide || !bytes.includes(0));
+    return isText(path);
+  }
   const list = (folder: string) =>
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
   /** Two versions that were unpacked, or copied with their times, can have the same time. */
@@ -148,7 +167,10 @@ function operations(load: typeof process.getBuiltinModule) {
           const path = join(folder, entry.name);
           if (!entry.isDirectory()) {
             // Not what Word keeps beside an open letter.
-            if (!/^[.~]/.test(entry.name) && kinds.has(extname(entry.name).slice(1).toLowerCase()))
+            const counts =
+              kinds.has(extname(entry.name).slice(1).toLowerCase()) ||
+              (kinds !== documentKinds && isText(path));
+            if (counts && !/^[.~]/.test(entry.name))
               add(
                 path,
                 [0, 1, 2].some((start) => open.has(entry.name.slice(start))),

@@ -14,6 +14,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
@@ -458,20 +459,65 @@ test('the copies of runs that were cleared away are held down together, and thos
   expect(readdirSync(join(all, 'older-run', place))).toHaveLength(1);
 });
 
-test('files of each kind that a call names are kept, but no others, and in a repository only documents', async () => {
+test('texts and files of each kind that a call names are kept, but no others, and in a repository only documents', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   mkdirSync(join(folder, 'site/.git'), { recursive: true });
-  for (const name of ['Plan.skp', 'Mail.db', 'server.pem', 'site/index.html', 'site/build.js'])
+  for (const name of ['server.pem', 'he.strings', 'site/index.html', 'site/build.js'])
     writeFileSync(join(folder, name), name);
+  for (const name of ['Plan.skp', 'Mail.db']) writeFileSync(join(folder, name), `\0${name}`);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
   // As a mail program writes into its own at any time.
-  const command = 'for name in *.skp Mail* server.pem site/*; do echo New > "$name"; done; cat site/build.js';
+  const command =
+    'for name in *.skp Mail* server.pem he* site/*; do echo New > "$name"; done; cat site/build.js';
   app.model.script(toolUse('Bash', { command }), 'Done.');
   await app.turn(session, 'Update all');
   const result = lastToolResults(app.model.turns.at(-1)!).join();
   const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
-  expect(copies.sort()).toEqual(['Plan.skp', 'site/index.html']);
+  expect(copies.sort()).toEqual(['\0Plan.skp', 'he.strings', 'site/index.html']);
+});
+
+test('a document is kept that a script finds from the home folder on, and so is a memory', async () => {
+  const app = await startSessionManager();
+  const invoices = join(homedir(), 'Work', 'Invoices');
+  const memory = getMemoryDir();
+  for (const folder of [invoices, memory]) mkdirSync(folder, { recursive: true });
+  const session = await app.create({
+    model: 'claude-sonnet-4-6',
+    name: 'Invoices',
+    workingDirectory: 'none',
+  });
+  const keptBy = async (path: string, command: string) => {
+    writeFileSync(path, 'Corrected');
+    await fileClockPasses();
+    app.model.script(toolUse('Bash', { command }), 'Done.');
+    await app.turn(session, 'Make it anew');
+    expect(readFileSync(path, 'utf8')).toBe('New');
+    return /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join())?.[1] ?? '';
+  };
+  const write = (folder: string) => `node -e 'fs.writeFileSync(${folder} + "/1.docx", "New")'`;
+  const invoice = join(invoices, '1.docx');
+  for (const folder of ['process.env.HOME + "/Work/Invoices"', 'path.join(os.homedir(), "Work", "Invoices")'])
+    expect(readFileSync(await keptBy(invoice, write(folder)), 'utf8')).toBe('Corrected');
+  const terms = join(memory, 'terms.md');
+  expect(readFileSync(await keptBy(terms, `printf New > "${terms}"`), 'utf8')).toBe('Corrected');
+});
+
+test('the agent hears later of what a command in the background has written over', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const lease = join(folder, 'Lease.docx');
+  writeFileSync(lease, 'With a note');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Lease', workingDirectory: folder });
+  const build = { command: 'sleep 2; echo New > Lease.docx', run_in_background: true };
+  app.model.script(toolUse('Bash', build), 'It is being made.', 'It is new.');
+  await app.turn(session, 'Build the lease anew');
+  await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('completed'), 20_000);
+  await sleep(3000);
+  app.model.script(toolUse('Bash', { command: 'ls' }), 'Yes.');
+  await app.turn(session, 'Is it all right?');
+  const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('With a note');
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {

@@ -277,7 +277,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
         const files = await findFiles(disk);
         open = files.filter((file) => file.isOpen && isNew(file));
         const startedAt = atWork.get(call.tool_use_id) ?? Number.POSITIVE_INFINITY;
-        atWork.delete(call.tool_use_id);
+        // One in the background goes on.
+        if (fieldsOf(call.tool_input).run_in_background !== true) atWork.delete(call.tool_use_id);
         // The user may have put an older one there meanwhile. The agent's own it may have moved.
         const contents = new Set([...found.values()].map(contentOf));
         const isOlder = (file: FoundFile) => file.changedAt < startedAt - CLOCK_TOLERANCE_MS;
