@@ -91,8 +91,8 @@ function showUnused(parent: Parent, used: Set<unknown>): void {
     if (!isDefinition(node) || (node.type === 'definition' && ['', '#'].includes(node.url))) return [node];
     if (!used.has(node)) return asWritten(node);
     if (node.type === 'footnoteDefinition') return [node];
-    // It would leave an empty point in a list.
-    return parent.type === 'root' ? [] : asWritten(node);
+    const isWholePoint = parent.type === 'listItem' && parent.children.length === 1;
+    return isWholePoint ? asWritten(node) : [];
   });
   parent.children = joinLines(children);
 }
