@@ -29,7 +29,7 @@ test('rows merge across sessions by their first identifier', async () => {
     '2 new rows added, 2 existing rows updated, 4 total rows in "leads".',
   );
   expect(readFileSync(join(first.workspaceRootPath, 'crm', 'leads.csv'), 'utf8')).toBe(
-    'website,note,email,constructor,domain\n https://www.A.example/,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
+    '\uFEFFwebsite,note,email,constructor,domain\n https://www.A.example/,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
   );
   expect((await first.call('read_crm', { collection: 'leads', limit: 2 })).text).toMatch(
     /^\*\*leads\*\* — 4 rows.*anonymous[ |]+\n\n\(Showing 2 of 4 rows\)/s,
@@ -133,7 +133,7 @@ test('rows that are listed at once stay apart by any column, and each is found a
   expect(text).toContain('2 existing rows updated, 2 total rows');
   expect(text).toContain('- A: plan was "old"\n- B: plan was "old"');
   expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
-    'seat,plan,website\nA,new,acme.example\nB,new,acme.example',
+    '\uFEFFseat,plan,website\nA,new,acme.example\nB,new,acme.example',
   );
 });
 
@@ -161,7 +161,7 @@ test('a table whose headings the user has written anew keeps them', async () => 
     linkedin_url: 'in/bo',
     email: 'bo@a.example',
   });
-  expect(saved.toString()).toBe('Name,LinkedIn URL,E-mail\nBo,in/bo,bo@a.example');
+  expect(saved.toString()).toBe('\uFEFFName,LinkedIn URL,E-mail\nBo,in/bo,bo@a.example');
 });
 
 test.each([

@@ -51,9 +51,8 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
   const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
-  // Without its byte-order mark, a spreadsheet program would garble the accented letters.
-  const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
-  atomicWriteFileSync(file, mark + serializeRowsToCsv(table), { isRetried: true });
+  // Without a byte-order mark, a spreadsheet program would garble the accented letters.
+  atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table), { isRetried: true });
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
