@@ -1,8 +1,9 @@
 import { withMarksOutsideBold } from './bold-marks';
 import { withOwnQuotes } from './quote-marks';
 import { withWholeCells } from './table-cells';
+import { withWholeAddresses } from './whole-addresses';
 import { withWholePaths } from './windows-paths';
 
-/** People and models write quotes, bold words, bars in a cell and paths in ways that Markdown has not. This is its own. */
+/** People and models write addresses, quotes, paths, bars in a cell and bold words in ways that Markdown has not. This is its own. */
 export const inMarkdown = (text: string): string =>
-  withMarksOutsideBold(withWholeCells(withWholePaths(withOwnQuotes(text))));
+  withMarksOutsideBold(withWholeCells(withWholePaths(withOwnQuotes(withWholeAddresses(text)))));

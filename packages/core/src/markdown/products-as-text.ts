@@ -19,8 +19,8 @@ function showProducts(parent: Parent, signs: WeakMap<object, string>): void {
     const before = wordsOf(siblings[index - 1]).slice(-1);
     const after = wordsOf(siblings[index + 1]).slice(0, 1);
     const isWithinWord = WITHIN_WORD.test(before + after);
-    // What is marked begins and ends with words. These signs stand alone: "Price (*): 5 €, (*) net", "(_) yes (_) no".
-    const isLoose = /^[),]/.test(first) || last.endsWith('(');
+    // What is marked begins and ends with words. These signs stand alone: "Price (*): 5 €, (*) net", "(_) yes (_) no", "*.*".
+    const isLoose = /^(?:[),]|\.$)/.test(first) || last.endsWith('(');
     const isText =
       isLoose ||
       (node.type === 'strong'

@@ -1,6 +1,6 @@
 /** With blanks only where a further folder follows. */
 const NAME = String.raw`(?:[^\\/:*?"<>|.,;\n]+(?<=\S)(?=\\)|[^\s\\]*)`;
-const START = String.raw`(?<![\w\\]|\b[a-z]:)(?:[a-z]:|%\w+%|\\\\[\w.?][^\s\\]*)`;
+const START = String.raw`(?<![\w\\]|\b[a-z]:)(?:[a-z]:|%\w+%|\.{1,2}(?=\\[\w.])|\\\\[\w.?][^\s\\]*)`;
 const MATH_OR_PATH = new RegExp(String.raw`(\$\$[\s\S]+?\$\$)|${START}(?:\\(?!\\)${NAME})+`, 'gi');
 /** Before the end of a line, it would be a break. */
 const ESCAPE = /\\(?:[!-/:-@[-\x60{-~]|$)/;
