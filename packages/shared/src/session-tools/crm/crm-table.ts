@@ -50,20 +50,18 @@ function areAlike(words: string[][], others: string[][]): boolean {
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
-/** From the name, or the beginning, to the address: whatever the headings, a parent's name stands beside the child's. */
+/** By all from the name, or the beginning, to the address: a parent's name may stand before the child's. */
 function areNamedAlike(saved: ReadRow, row: ReadRow): boolean {
-  const columns = [...saved.cells.keys()];
-  const others = columns.filter((column) => !IDENTIFIER_COLUMNS.includes(column) && !JOB_TITLE.test(column));
-  const first = others.find((column) => NAME.test(column)) ?? others[0] ?? '';
-  const between = columns.slice(columns.indexOf(first) + 1, columns.indexOf('email'));
-  const [names = [], otherNames = []] = [saved, row].map(({ cells }) => [
+  const columns = [...saved.cells.keys()].filter((column) => !JOB_TITLE.test(column));
+  const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
+  const first = columns.find((column) => NAME.test(column)) ?? columns.find(isOwn) ?? '';
+  const others = columns.slice(columns.indexOf(first) + 1, columns.indexOf('email')).filter(isOwn);
+  const namesIn = ({ cells }: ReadRow) => [
     ...wordsIn(cells, (column) => column === first),
     // A child's class and room change.
-    ...wordsIn(cells, (column) => others.includes(column) && between.includes(column)).filter(
-      ([word = '']) => !/\d/.test(word),
-    ),
-  ]);
-  return areAlike(names, otherNames);
+    ...wordsIn(cells, (column) => others.includes(column)).filter(([word = '']) => !/\d/.test(word)),
+  ];
+  return areAlike(namesIn(saved), namesIn(row));
 }
 
 /**

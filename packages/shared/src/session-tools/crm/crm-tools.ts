@@ -21,9 +21,9 @@ const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent C
 The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
 
 - Collection names are lowercase plural nouns, written with the letters a to z.
-- Rows are flat, with text values: flatten structured data into columns. Begin each with the name of what it is about.
+- Rows are flat, with text values: flatten structured data into columns. Begin each with the names of what it is about. What changes, such as a status, stands behind the address.
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- A row with the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
+- A row with the names and the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
 - Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
