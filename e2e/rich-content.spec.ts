@@ -209,9 +209,10 @@ test('a reply reaches a document with its form and directions, and without the c
 }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  model.script(
-    'صمام أمان means **safety valve**, see [the terms](/home/ada/terms.md).\n\n| صمام | مضخة |\n|---|---|\n| 14 | 2 |\n\nNot in Arabic.',
-  );
+  const reply =
+    'صمام أمان means **safety valve**, see [the terms](/home/ada/terms.md).\n\n| صمام | مضخة |\n|---|---|\n| 14 | 2 |\n\nNot in Arabic.';
+  // Long enough to be drawn in parts, which the browser may skip.
+  model.script(`${reply}\n\n${'It opens by itself. '.repeat(30)}\n\n1. Open it\n2. Close it`);
   await startChat(page, 'Translate it');
   await turnEnded(page);
   const copied = () =>
@@ -278,9 +279,12 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   }
   const [html, text] = await copyBetween('Meter', 'Goodbye');
   expect(html).toMatch(
-    /<ol[^>]* start="2".*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar<.*<th[^>]*>Cost<\/th>/s,
+    /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<.*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar<.*<th[^>]*>Cost<\/th>/s,
   );
-  expect(text).toMatch(/☑ Walls\n☐ Cellar\nCost\nHeating/);
+  expect(text).toMatch(/^Meter\n3. Plan\n.*☑ Walls\n☐ Cellar\nCost\nHeating/s);
+  const [line, words] = await copyBetween('2.\u00a0', 'Meter');
+  expect(line).toMatch(/^<span[^>]*>2\.&nbsp;<\/span><span[^>]*>Meter<\/span>$/);
+  expect(words).toBe('2. Meter');
   expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
   expect(await answer.innerHTML()).toBe(drawn);
 });

@@ -1,6 +1,5 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { ANSWER, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
-import { withTextDirection } from '@ostral/core/markdown/text-direction';
+import { ANSWER, HTML, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { without } from '@ostral/core/markdown/without';
 import { createElement, type ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
@@ -15,6 +14,8 @@ const ELEMENTS: Components = {
   a: ({ href = '', children }): ReactNode =>
     WEB_OR_MAIL.test(href) ? createElement('a', { href, rel: 'noreferrer' }, children) : children,
   img: ({ alt }) => alt,
+  // The numbers are text. Whatever is copied from a page without scripts would have those of its list as well.
+  ol: ({ dir, style, children }) => createElement('ul', { dir, style, className: 'numbered' }, children),
   table: ({ children }) =>
     createElement('div', { className: 'table' }, createElement('table', { dir: 'auto' }, children)),
 };
@@ -26,7 +27,7 @@ const PAGE_ANSWER: PluggableList = [...ANSWER, without('htmlFlow')];
 export function markdownToHtml(text: string, isTyped: boolean): string {
   const plugins = {
     remarkPlugins: isTyped ? TYPED_TEXT : PAGE_ANSWER,
-    rehypePlugins: [withTextDirection, withDrawnBlocks],
+    rehypePlugins: [...HTML, withDrawnBlocks],
   };
   return renderToStaticMarkup(
     isTooDeep(text)

@@ -26,7 +26,9 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
       text(
         '# Plan\nVoss & Partner\nHamburg<br>\nPort\n\n| a | **b** |\n|---|---|\n| 2*3*4<br>m | `2|3` |\n\n[Bo]: yes\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
       ),
-      text('[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)'),
+      text(
+        '[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)\n\n12. Ski\n13. Test',
+      ),
     ),
     says(
       'assistant',
@@ -69,7 +71,8 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '[Bo]: yes',
     '<a href="https://a.example" rel="noreferrer">site</a> x',
     'file &lt;script&gt;alert(1)&lt;/script&gt; chart',
+    '>13.\u00a0</span>Test</li>',
   ])
     expect(body).toContain(part);
-  expect(body).not.toMatch(/secret|Hidden|<script|<img|AskUserQuestion/);
+  expect(body).not.toMatch(/secret|Hidden|<script|<img|<ol|AskUserQuestion/);
 });

@@ -5,8 +5,10 @@ import { withDefinitions } from './definitions';
 import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { withModelMarkdown } from './model-markdown';
+import { withNumbersAsText } from './point-numbers';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
+import { withTextDirection } from './text-direction';
 import { withTextAsTyped } from './typed-text';
 import { withWrittenLines } from './written-lines';
 
@@ -29,3 +31,6 @@ export const DOCUMENT: PluggableList = [
 
 /** How they read what the agent says. */
 export const ANSWER: PluggableList = [...DOCUMENT, withWrittenLines];
+
+/** What becomes of the HTML of them all. */
+export const HTML: PluggableList = [withTextDirection, withNumbersAsText];

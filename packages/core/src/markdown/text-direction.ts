@@ -1,7 +1,8 @@
 /** A node of the HTML that markdown becomes. */
-interface HtmlNode {
+export interface HtmlNode {
   type: string;
   tagName?: string;
+  value?: string;
   properties?: Record<string, unknown>;
   children?: HtmlNode[];
 }

@@ -5,7 +5,7 @@ import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
-import { keepSelectedTexts, keepTexts } from '../table/copied-cells';
+import { createForeign, keepSelectedTexts, keepTexts, swapElements } from '../table/copied-cells';
 import { cellsToMarkdown } from '../table/table-text';
 import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
@@ -13,6 +13,8 @@ import './copied-text.css';
 
 const TEXTS = '[dir="auto"]:not(input, textarea)';
 const LOCAL_LINKS = 'a[href]:not([href^="http" i], [href^="mailto:" i])';
+/** Drawn only near the view, which the page where it is pasted takes for nowhere. */
+const SKIPPABLE = '[class*="content-visibility"]';
 const CELL_BUTTONS = '[data-block] :is(th, td) > button';
 
 type Undo = () => void;
@@ -75,12 +77,17 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     [...page.querySelectorAll<Found>(selector)].filter(
       (element) => !selected || (selected.intersectsNode(element) && !element.isContentEditable),
     );
+  // A list that is copied numbers its points itself. Whoever knows lists leaves out what stands in a style.
+  const isCopied = (number: Element) => itemOf(number) !== itemOf(selected?.commonAncestorContainer);
+  const numbers = find('.point-number').filter(isCopied);
   const changes = [
+    ...find(SKIPPABLE).map((part) => changeAttribute(part, 'style', 'content-visibility:visible')),
     ...find(TEXTS).map((text) => changeAttribute(text, 'dir', text.matches(':dir(rtl)') ? 'rtl' : 'ltr')),
     ...find(LOCAL_LINKS).map((link) => changeAttribute(link, 'href')),
     ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
     ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
     ...find(CELL_BUTTONS).map(drawAsText),
+    swapElements(numbers.map((number) => [number, createForeign('style')])),
   ];
   return () => {
     for (const undo of changes) undo();

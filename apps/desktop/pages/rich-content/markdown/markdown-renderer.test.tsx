@@ -147,6 +147,11 @@ test('a picture on disk is read, and stays a link to its file when that fails', 
 });
 
 test.each([
+  ['12. Januar: **Ski**\n13. Januar: Test', ['12. Januar: Ski', '13. Januar: Test']],
+  [
+    '9. Run\n\n   ls\n\n10. # Read\n11. [x] Call\n\n<ol type="a"><li value="2">Go</li></ol>',
+    ['9. Run', 'ls', '10. Read', 'Call', 'b. Go'],
+  ],
   ['5. Januar: **Wasser**\n12. Januar: Heizung', ['5. Januar: Wasser', '12. Januar: Heizung']],
   ['- 12. Januar: **Ski**\n- 18. Januar: Test', ['12. Januar: Ski', '18. Januar: Test']],
   ['Mugs £9.95* each\n* until **May**', ['Mugs £9.95* each', '* until May']],
@@ -158,7 +163,9 @@ test.each([
   ['> $$x$$\n\n+ 2 points\n- 1 point', ['x', '+ 2 points', '- 1 point']],
   ['$$x$$\n> 8: **A**\n> 6: B\n< 6: C\n- > 5: D', ['x', '> 8: A', '> 6: B', '< 6: C', '> 5: D']],
 ])('the marks in %j are text, to be found and copied', (written, shown) => {
-  const lines = draw(written).textContent?.split(/\s*\n\s*/);
+  const lines = draw(written)
+    .textContent?.replaceAll('\u00a0', ' ')
+    .split(/\s*\n\s*/);
   expect(lines?.filter(Boolean)).toEqual(shown);
 });
 

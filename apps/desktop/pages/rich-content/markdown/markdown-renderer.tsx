@@ -1,6 +1,5 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { ANSWER, DOCUMENT, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
-import { withTextDirection } from '@ostral/core/markdown/text-direction';
+import { ANSWER, DOCUMENT, HTML, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -29,7 +28,7 @@ const MESSAGE_REMARK_PLUGINS = {
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;
 const COLLAPSIBLE_REMARK_PLUGINS: Plugins = [...REMARK_PLUGINS, remarkCollapsibleSections];
-const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], withTextDirection];
+const REHYPE_PLUGINS: Plugins = [[rehypeSanitize, SAFE_HTML_SCHEMA], ...HTML];
 /** Reading HTML takes as long as all the rest, and most texts hold none. */
 const REHYPE_PLUGINS_WITH_HTML: Plugins = [rehypeRaw, ...REHYPE_PLUGINS];
 

@@ -25,7 +25,7 @@ export const SAFE_HTML_SCHEMA: Options = {
     img: ['src', 'alt', 'width', 'height'],
     input: [['type', 'checkbox'], 'disabled', 'checked'],
     li: ['value', ['className', 'task-list-item']],
-    ol: ['start', ['className', 'contains-task-list']],
+    ol: ['start', 'type', ['className', 'contains-task-list']],
     span: [['className', LITERAL_TAG_CLASS]],
   },
   // Addresses are judged by `safeUrl`, which knows the deep-link scheme.

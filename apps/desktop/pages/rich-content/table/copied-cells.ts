@@ -29,7 +29,7 @@ export interface CopiedCell extends CopiedCellFormat {
 }
 
 /** The browser copies only styles that it knows itself, but an element that is none of HTML's as it stands. */
-const createForeign = (name: string) => document.createElementNS('copied', name);
+export const createForeign = (name: string) => document.createElementNS('copied', name);
 
 /** Rows that the window does not draw. Ten thousand are copied in a moment, since the browser has no styles to work out. */
 export function drawCopiedRows(rows: CopiedCell[][]): Element {
@@ -61,21 +61,26 @@ function drawForeign(cell: HTMLTableCellElement): Element {
   return drawn;
 }
 
-/** What is selected stays so, though its words move. */
-function swapCells(cells: Map<Node, Element>): void {
+function moveWords(from: Map<Node, Element>): void {
   const selection = getSelection();
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
-  for (const [cell, other] of cells) {
-    other.append(...cell.childNodes);
-    (cell as Element).replaceWith(other);
+  for (const [element, other] of from) {
+    other.append(...element.childNodes);
+    (element as Element).replaceWith(other);
   }
   if (anchorNode && focusNode)
     selection?.setBaseAndExtent(
-      cells.get(anchorNode) ?? anchorNode,
+      from.get(anchorNode) ?? anchorNode,
       anchorOffset,
-      cells.get(focusNode) ?? focusNode,
+      from.get(focusNode) ?? focusNode,
       focusOffset,
     );
+}
+
+/** Puts the words of each first element into the second. What is selected stays so. The result undoes it. */
+export function swapElements(pairs: (readonly [Element, Element])[]): () => void {
+  moveWords(new Map(pairs));
+  return () => moveWords(new Map(pairs.map(([element, other]) => [other, element])));
 }
 
 /** Does the same for what the browser is about to copy. The result undoes it. */
@@ -88,7 +93,5 @@ export function keepSelectedTexts(selected: Range): () => void {
     .flatMap(findTextCells)
     .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer))
     .filter((cell) => getComputedStyle(cell).userSelect !== 'none');
-  const pairs = cells.map((cell) => [cell, drawForeign(cell)] as const);
-  swapCells(new Map(pairs));
-  return () => swapCells(new Map(pairs.map(([cell, drawn]) => [drawn, cell])));
+  return swapElements(cells.map((cell) => [cell, drawForeign(cell)]));
 }
