@@ -98,8 +98,8 @@ function showUnused(parent: Parent, used: Set<unknown>): void {
 }
 
 /**
- * Words whose address stands elsewhere are the link that they are. Any other definition is text: Markdown would show
- * neither a line such as "[Anna]: yes" nor a list of sources.
+ * Words whose address stands elsewhere are the link that they are. Any other definition is text: Markdown would not show
+ * a list of sources.
  */
 export function withDefinitions() {
   return (tree: Parent) => {

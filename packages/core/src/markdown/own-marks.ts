@@ -1,4 +1,5 @@
 import { withMarksOutsideBold } from './bold-marks';
+import { withOwnLabels } from './label-marks';
 import { withOwnQuotes } from './quote-marks';
 import { withWholeCells } from './table-cells';
 import { withWholeAddresses } from './whole-addresses';
@@ -6,4 +7,6 @@ import { withWholePaths } from './windows-paths';
 
 /** People and models write addresses, quotes, paths, bars in a cell and bold words in ways that Markdown has not. This is its own. */
 export const inMarkdown = (text: string): string =>
-  withMarksOutsideBold(withWholeCells(withWholePaths(withOwnQuotes(withWholeAddresses(text)))));
+  withMarksOutsideBold(
+    withWholeCells(withWholePaths(withOwnLabels(withOwnQuotes(withWholeAddresses(text))))),
+  );

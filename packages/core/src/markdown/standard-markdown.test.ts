@@ -56,6 +56,7 @@ test.each([
   ],
   ['Bo <bo@a.example>', 'Bo <a href="mailto:bo@a.example">bo@a.example</a>'],
   ['[Anna]: yes\n[Bo]: no', '[Anna]: yes|[Bo]: no'],
+  ['Ask [Anna].\n\n[Anna]: yes (all)', 'Ask [Anna].</p>\n<p>[Anna]: yes (all)'],
   ['Thanks!\n--\nAda\n==', 'Thanks!|--|Ada|=='],
   ['Price (*): 5 €\n(*) net', 'Price (*): 5 €|(*) net'],
   ['Wie geht\\`s, <Bo>?\r\nGibt\\`s was', 'Wie geht`s, &lt;Bo&gt;?|Gibt`s was'],

@@ -187,6 +187,7 @@ test.each([
   '[Ben]: yes\n[Anna]: When?',
   '[^1]: The annual report',
   '[Q3]: up "again"',
+  '[Ben]: n/a (ill)\n[Anna]:\nyes\nI asked [Anna] and [Ben][].',
   'If a<b and c>d, stop',
 ])('leaves nothing out of %j', (text) => {
   expect(draw(text).textContent).toBe(text);
