@@ -92,8 +92,12 @@ export function ComposerToolbar({
       )}
       <DictationMeter dictation={dictation} />
       <div className="flex min-w-0 items-center gap-1">
-        {/* Before what stays, so that nothing moves into the place of "Stop" under the pointer when a turn ends. */}
-        {isProcessing && <StopControls onStop={composer.onStop} onBackground={composer.onBackground} />}
+        {/* A place of their own, also between turns, so that a late press on "Stop" meets no other button. */}
+        {(isProcessing || !isEmptySession) && (
+          <div className="flex w-15 shrink-0 gap-1">
+            {isProcessing && <StopControls onStop={composer.onStop} onBackground={composer.onBackground} />}
+          </div>
+        )}
         <ModelControl
           {...pickPresent(composer, MODEL_PROPS)}
           compactionDiagnostics={diagnostics?.lastCompactAt ? diagnostics : undefined}
