@@ -62,6 +62,17 @@ function type(editor: Editor, text: string): void {
   }
 }
 
+/** Each "|" is a press on Enter. */
+function typeLines(editor: Editor, lines: string): void {
+  for (const [index, line] of lines.split('|').entries()) {
+    if (index)
+      editor.view.someProp('handleKeyDown', (take) =>
+        take(editor.view, new KeyboardEvent('keydown', { key: 'Enter' })),
+      );
+    type(editor, line);
+  }
+}
+
 test('a typed 1 begins a list, and a date stays text', () => {
   const [list, date] = [load(''), load('')];
   type(list, '1. Book');
@@ -72,11 +83,11 @@ test('a typed 1 begins a list, and a date stays text', () => {
 
 test.each([
   ['+ 2 right|- 1 wrong||- 3 late', '\\+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
-  ['- **late**|Isla|+ cheap|- far', '\\- **late**\n\n\\- Isla\n\n\\+ cheap\n\n\\- far'],
+  ['- **late**|Isla|+ cheap|- far', '- **late**\n- Isla\n\n\\+ cheap\n\n\\- far'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
   ['It is £9*.|* net|Bye|- 2', 'It is £9*.\n\n\\* net\n\nBye\n\n- 2'],
-  ['1. Test|3. Sport|5. Art', '1\\. Test\n\n3\\. Sport\n\n5\\. Art'],
-  ['1. März|1. April|1. Mai', '1\\. März\n\n1\\. April\n\n1\\. Mai'],
+  ['1. Test|3. Sport|5. Art', '1. Test\n\n3\\. Sport\n\n5\\. Art'],
+  ['1. März|1. April|1. Mai', '1. März\n\n1\\. April\n\n1\\. Mai'],
   ['1. Books|2. Pens|Ink|4. Glue', '1. Books\n2. Pens\n3. Ink\n4. Glue'],
   ['1. 3. Mai|5. Mai', '1. 3. Mai\n2. 5. Mai'],
   ['in __init__ a', 'in __init__ a'],
@@ -84,14 +95,26 @@ test.each([
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
   const editor = load('');
-  for (const [index, line] of typed.split('|').entries()) {
-    if (index)
-      editor.view.someProp('handleKeyDown', (take) =>
-        take(editor.view, new KeyboardEvent('keydown', { key: 'Enter' })),
-      );
-    type(editor, line);
-  }
+  typeLines(editor, typed);
   expect(new MarkdownExporter('').export(editor)).toBe(saved);
+});
+
+test('a line of its own within a list leaves the points above and below it as they are', () => {
+  const editor = load('1. Books\n2. Pens\n   - red\n   - blue\n3. Ink');
+  for (const [above, line] of [
+    ['Books', '7. Mai'],
+    ['red', '+ pink'],
+  ] as const) {
+    let end = 0;
+    editor.state.doc.descendants(({ text }, position) => {
+      if (text === above) end = position + above.length;
+    });
+    editor.commands.setTextSelection(end);
+    typeLines(editor, `|${line}`);
+  }
+  expect(new MarkdownExporter('').export(editor)).toBe(
+    '1. Books\n\n7\\. Mai\n\n2. Pens\n   - red\n\n   \\+ pink\n   - blue\n3. Ink',
+  );
 });
 
 test('a product keeps its signs, typed or pasted', () => {

@@ -22,30 +22,25 @@ const isBelowStar = ({ selection: { $from } }: EditorState) =>
     .children.slice(0, $from.index(-1))
     .some((block) => STARRED.test(block.textBetween(0, block.content.size, '\n', '\n')));
 
-/** All the points of the list become lines of text. The one where the user types has its mark. */
-function showMarks({ schema, tr }: EditorState, $line: ResolvedPos, markOf: (index: number) => string): void {
-  let end = $line.end(-2);
-  // From the last on, none moves before its turn.
-  for (const [index, item] of [...$line.node(-2).children.entries()].toReversed()) {
-    const start = end - item.nodeSize;
-    if (start !== $line.before(-1)) tr.insert(start + 2, schema.text(markOf(index)));
-    const $start = tr.doc.resolve(start + 1);
-    const lines = new NodeRange($start, tr.doc.resolve($start.end()), $start.depth);
-    tr.lift(lines, liftTarget(lines) ?? 0);
-    end = start;
-  }
+/** A point with a sign or number of its own becomes a line of text. Those above and below it stay as they are. */
+function leaveList({ tr }: EditorState, $line: ResolvedPos): void {
+  const { type, attrs, childCount } = $line.node(-2);
+  const index = $line.index(-2);
+  if (index + 1 < childCount)
+    tr.split($line.after(-1), 1, [{ type, attrs: { ...attrs, start: attrs.start + index } }]);
+  const $start = tr.doc.resolve($line.start(-1));
+  const lines = new NodeRange($start, tr.doc.resolve($start.end()), $start.depth);
+  tr.lift(lines, liftTarget(lines) ?? 0);
 }
 
-/** The bullets above a plus become the signs that they were typed as. */
-const showSigns: InputRule['handler'] = ({ state, range }) => {
+const takeSign: InputRule['handler'] = ({ state, range }) => {
   const $line = state.doc.resolve(range.from);
-  if ($line.node(-2)?.type.name === 'bulletList' && $line.index(-1) === 0)
-    showMarks(state, $line, () => '- ');
+  if ($line.node(-2)?.type.name === 'bulletList' && $line.index(-1) === 0) leaveList(state, $line);
 };
 
 /**
- * Who types a number where the list has just set one means their own. One that fits takes its place. With any other, as in
- * "1. Stunde: Test" above "3. Stunde: Sport", it was no list.
+ * Who types a number where the list has just set one means their own, as in "1. Stunde: Test" above "3. Stunde: Sport". One
+ * that fits takes its place.
  */
 const takeNumber: InputRule['handler'] = ({ state, range, match: [typed, number] }) => {
   const $line = state.doc.resolve(range.from);
@@ -56,7 +51,7 @@ const takeNumber: InputRule['handler'] = ({ state, range, match: [typed, number]
   if (/^\d+\.\s/.test(list.child(index - 1).textContent)) return;
   const { start } = list.attrs;
   if (Number(number) === start + index) state.tr.delete(range.from, range.to);
-  else showMarks(state, $line, (place) => `${start + place}. `);
+  else leaveList(state, $line);
 };
 
 /** A list begins with 1. Any other number is the day of a date, and the next line would get the day after. */
@@ -76,7 +71,7 @@ export const Bullets = BulletList.extend({
   addInputRules() {
     const rules = this.parent?.() ?? [];
     return [
-      new InputRule({ find: /^\s*\+\s$/, handler: showSigns }),
+      new InputRule({ find: /^\s*\+\s$/, handler: takeSign }),
       ...rules.map(
         ({ handler, ...rule }) =>
           new InputRule({
