@@ -241,6 +241,36 @@ test('rows that are pasted into a table as text fill its cells, and other text w
   expect(saved()).toContain('| Bo | Plein 3b Gent Tel.\t09 |');
 });
 
+test('the columns of a table keep their alignment, whatever is added or pasted', () => {
+  const editor = load('|Item|Due|\n|---|--:|\n|Paper|88.20|\n\nEnd');
+  const saved = () => new MarkdownExporter('').export(editor);
+  const sides = () =>
+    [...editor.view.dom.querySelectorAll('tr')].map((row) =>
+      [...row.cells].map(({ style }) => style.textAlign).join(),
+    );
+  editor.commands.setTextSelection(25);
+  editor.view.someProp('handleKeyDown', (take) =>
+    take(editor.view, new KeyboardEvent('keydown', { key: 'Enter' })),
+  );
+  type(editor, 'Ink');
+  expect(sides()).toEqual([',right', ',right', ',right']);
+
+  editor.commands.setTextSelection(4);
+  const cells =
+    '<table><tr><td>What<td align=left>Sum<td>Paid</tr><tr><td align=right>4711<td align=right>12,304.00<td align=right>5</tr></table>';
+  editor.view.pasteHTML(cells);
+  expect(saved()).toBe(
+    '| What | Sum | Paid |\n| --- | --: | --: |\n| 4711 | 12,304.00 | 5 |\n| Ink |  |  |\n\nEnd',
+  );
+  expect(sides()).toEqual([',right,right', ',right,right', ',right,right']);
+  editor.commands.undo();
+  expect(saved()).toContain('| Item | Due |\n| --- | --: |\n');
+
+  editor.commands.setTextSelection(editor.state.doc.content.size);
+  editor.view.pasteHTML(cells);
+  expect(saved()).toContain('| What | Sum | Paid |\n| --: | --: | --: |');
+});
+
 test('a figure that is copied from a table or a spreadsheet goes into the sentence where it is pasted', () => {
   const editor = load('Mugs cost € now.\n\n| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nBye');
   let at = 0;

@@ -12,6 +12,7 @@ import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/m
 import { type EditorState, Plugin, Selection } from '@tiptap/pm/state';
 import { handlePaste, isInTable, TableMap } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
+import { type Alignment, alignColumns, readAlignment, writeAlignment } from './column-alignment';
 import { findSamePlace } from './find-same-place';
 
 const TABLE =
@@ -36,19 +37,28 @@ function readCells(source: string, { inlineTokens }: MarkdownLexerConfiguration)
   );
 }
 
-const importTable = (rows: MarkdownToken[][][], { parseInline }: MarkdownParseHelpers): JSONContent => ({
-  type: 'table',
-  content: rows.map((cells, index) => ({
-    type: 'tableRow',
-    content: cells.map((tokens) => ({
-      type: index === 0 ? 'tableHeader' : 'tableCell',
-      content: [{ type: 'paragraph', content: parseInline(tokens) }],
+function importTable(
+  { raw = '', cells: rows }: MarkdownToken,
+  { parseInline }: MarkdownParseHelpers,
+): JSONContent {
+  const [, dashes = ''] = raw.trim().split('\n');
+  const alignments = cellsOf(dashes).map(readAlignment);
+  return {
+    type: 'table',
+    attrs: { alignments },
+    content: rows.map((cells: MarkdownToken[][], index: number) => ({
+      type: 'tableRow',
+      content: cells.map((tokens, column) => ({
+        type: index === 0 ? 'tableHeader' : 'tableCell',
+        attrs: { align: alignments[column] },
+        content: [{ type: 'paragraph', content: parseInline(tokens) }],
+      })),
     })),
-  })),
-});
+  };
+}
 
 function exportTable(
-  { content: rows = [] }: JSONContent,
+  { attrs, content: rows = [] }: JSONContent,
   { renderChildren }: MarkdownRendererHelpers,
 ): string {
   const [header = [], ...body] = rows.flatMap(({ attrs, content: cells = [] }) => {
@@ -59,7 +69,9 @@ function exportTable(
     );
     return attrs?.isOffered && !texts.some(Boolean) ? [] : [texts];
   });
-  return [header, header.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
+  const alignments: Alignment[] = attrs?.alignments ?? [];
+  const dashes = header.map((_heading, column) => writeAlignment(alignments[column]));
+  return [header, dashes, ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
 
 /** The words of any blocks, as they can stand in a cell. */
@@ -139,7 +151,7 @@ function withShownCells(table: Node): Node {
       const cell = done.has(start) ? undefined : table.nodeAt(start);
       done.add(start);
       return cell
-        ? cell.type.create(null, cell.content)
+        ? cell.type.create({ align: cell.attrs.align }, cell.content)
         : schema.node('tableCell', null, schema.node('paragraph'));
     });
     return cells.length > 0 ? row.copy(Fragment.fromArray(cells)) : [];
@@ -232,7 +244,10 @@ function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): bool
 const endRow = ({ editor }: { editor: Editor }) => removeEmptyRow(editor, 'below') || addRow(editor);
 
 export const MarkdownTable = Table.extend({
-  addAttributes: () => ({ hiddenColumns: { default: [], rendered: false, parseHTML: hiddenColumnsOf } }),
+  addAttributes: () => ({
+    alignments: { default: [], rendered: false, parseHTML: () => [] },
+    hiddenColumns: { default: [], rendered: false, parseHTML: hiddenColumnsOf },
+  }),
   /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
   onCreate() {
     const { state, view } = this.editor;
@@ -242,7 +257,7 @@ export const MarkdownTable = Table.extend({
   },
   addProseMirrorPlugins() {
     const props = { transformPasted: fitIntoPlace, handlePaste: pasteCells };
-    return [new Plugin({ props }), ...(this.parent?.() ?? [])];
+    return [new Plugin({ props }), alignColumns(), ...(this.parent?.() ?? [])];
   },
   addKeyboardShortcuts() {
     const keys = this.parent?.();
@@ -266,9 +281,9 @@ export const MarkdownTable = Table.extend({
     },
   },
   // The parser also takes looser shapes for tables, such as one column. Those stay text.
-  parseMarkdown: ({ raw = '', cells }, helpers) =>
-    cells
-      ? importTable(cells, helpers)
-      : { type: 'paragraph', content: [{ type: 'text', text: raw.trim() }] },
+  parseMarkdown: (token, helpers) =>
+    token.cells
+      ? importTable(token, helpers)
+      : { type: 'paragraph', content: [{ type: 'text', text: (token.raw ?? '').trim() }] },
   renderMarkdown: exportTable,
 }).configure({ renderWrapper: true, View: EditableTableView, HTMLAttributes: { dir: 'auto' } });
