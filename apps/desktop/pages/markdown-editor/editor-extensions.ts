@@ -65,20 +65,15 @@ function withBoxAsText({ tokens = [], ...item }: MarkdownToken): MarkdownToken {
  * item holds with each edit. This reads them like the others.
  */
 const NumberedList = OrderedList.extend({
-  // As they were written: the list counts on from its first, whatever the others are.
-  addAttributes() {
-    return { ...this.parent?.(), numbers: { default: [], rendered: false } };
-  },
   addInputRules() {
     return numberRules(this.type);
   },
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown({ ordered, start, items = [] }, { parseChildren }) {
     if (!ordered) return [];
-    const numbers = items.map(({ raw = '' }) => /\d+/.exec(raw)?.[0]);
     return {
       type: 'orderedList',
-      attrs: { start, numbers },
+      attrs: { start },
       content: parseChildren(items.map(withBoxAsText)),
     };
   },

@@ -1,12 +1,11 @@
-import { drawsListMarks } from '@ostral/core/markdown/standard-markdown';
 import { decodeHtmlEntities } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { linkTargetOf } from './link-targets';
 
 /** A draft is rid of these, but an entity in it can still stand for one. */
 const UNDRAWN = /[\p{Cc}\p{Default_Ignorable_Code_Point}]/gu;
-/** What sets off words in Markdown, and the minus of a raised figure. */
-const SIGNS = /[\s!-/:-@[-`{-~−]/g;
+/** What sets off words in Markdown, and the minus of a raised figure. A plus is never drawn as a bullet. */
+const SIGNS = /[\s!-*,-/:-@[-`{-~−]/g;
 const TEXT_SIGNS = /[*_`\\]/g;
 /** A ticked box, a blank, and the tags around figures that are drawn raised. */
 const WORDLESS = /\[x\](?!\()|&nbsp;|<\/?su[bp]>/gi;
@@ -18,7 +17,7 @@ function drawnText(doc: Node): string {
   const drawn: string[] = [];
   doc.descendants((node, _position, parent, index) => {
     const { type, attrs, text = '', marks } = node;
-    if (parent?.type.name === 'orderedList') drawn.push(parent.attrs.numbers[index]);
+    if (parent?.type.name === 'orderedList') drawn.push(`${parent.attrs.start + index}`);
     if (type.name === 'codeBlock') drawn.push(attrs.language ?? '');
     if (type.name === 'image') drawn.push(attrs.source);
     drawn.push(text);
@@ -36,5 +35,5 @@ function wordsOf(text: string): string {
 /** False where the words of the Markdown are not just those to be seen, whatever the reason. */
 export function showsAllWords(doc: Node, markdown: string): boolean {
   const written = markdown.replace(UNDRAWN, '').replace(TEXT_SIGNS, '').replace(BARE_LINK, '$1');
-  return drawsListMarks(markdown) && wordsOf(drawnText(doc)) === wordsOf(written);
+  return wordsOf(drawnText(doc)) === wordsOf(written);
 }

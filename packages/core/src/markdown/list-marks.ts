@@ -47,7 +47,7 @@ function showMarks(parent: Parent, source: string, blank: string): void {
 /**
  * A list becomes lines of text where Markdown would not show what its marks say. It counts on from the first number, which
  * makes the dates "15. Februar" and "1. April" the 15th and the 16th, and has one bullet for the "+" and the "-" of points
- * won and lost, and for the "*" of a note. Nor can anybody select, find or copy the marks of a list.
+ * won and lost, and for the "*" of a note.
  *
  * A mark right behind another, as in "- 12. Januar: Ski" and "12. - 14. Januar: Ski", belongs to the words: other programs
  * know no list that stands on the line of another.

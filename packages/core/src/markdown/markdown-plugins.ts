@@ -18,15 +18,16 @@ const GFM: PluggableList = [[remarkGfm, { singleTilde: false }], withStruckWords
 /** How the window and the page of a shared chat read what a person typed. */
 export const TYPED_TEXT: PluggableList = [...GFM, withTextAsTyped, withProductsAsText];
 
+/** How any Markdown is read: signs that are not meant as marks stay. */
+export const AS_MEANT: PluggableList = [...GFM, withProductsAsText, withDefinitions];
+
 /** How they read a document that the agent wrote, or a person in Markdown. */
 export const DOCUMENT: PluggableList = [
   withModelMarkdown,
-  ...GFM,
+  ...AS_MEANT,
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
   withListMarksAsText,
-  withProductsAsText,
-  withDefinitions,
 ];
 
 /** How they read what the agent says. */

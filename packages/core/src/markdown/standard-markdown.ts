@@ -4,14 +4,11 @@ import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
-import { withDefinitions } from './definitions';
-import { withGapsAsText } from './gaps-as-text';
 import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
+import { AS_MEANT } from './markdown-plugins';
 import { changeOutsideCode } from './outside-code';
 import { inMarkdown } from './own-marks';
-import { withProductsAsText } from './products-as-text';
-import { withStruckWords } from './struck-words';
 import { without } from './without';
 import { withWrittenLines } from './written-lines';
 
@@ -19,14 +16,11 @@ const anyReader = unified().use(remarkParse).use(remarkGfm).freeze();
 
 const ourReader = unified()
   .use(remarkParse)
+  .use(AS_MEANT)
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
-  .use(remarkGfm, { singleTilde: false, stringLength: () => 3 })
-  .use(withStruckWords)
-  .use(withGapsAsText)
+  .use(remarkGfm, { stringLength: () => 3 })
   // "<name>" is seldom meant as a tag.
   .use(without('htmlFlow', 'htmlText'))
-  .use(withProductsAsText)
-  .use(withDefinitions)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
   .use(remarkStringify, {
     bullet: '-',
@@ -63,19 +57,6 @@ const meaningOf = (tree: Root) =>
     if (key === 'children') return value.filter((node: { value?: string }) => node.value !== '');
     return key === 'position' ? undefined : value;
   });
-
-/** As in "- 12. Januar", which the editor draws as it is written. */
-const NUMBER_OF_POINT = /(?<=^[ \t>]*(?:[-+*]|\d+[.)])[ \t]+\d+)[.)]/gm;
-
-/** Whether the editor shows all that the marks of its lists say. */
-export function drawsListMarks(markdown: string): boolean {
-  if (isTooDeep(markdown)) return true;
-  const text = markdown.replace(NUMBER_OF_POINT, ',');
-  const tree = anyReader.parse(text);
-  const drawn = meaningOf(tree);
-  withListMarksAsText()(tree, text);
-  return meaningOf(tree) === drawn;
-}
 
 /** The backslashes of a path stay: it has two for each, or for none. */
 const ESCAPED = /\\\\|\\([!-/:-@[\]-`{-~])(?:\\\1)*/g;
