@@ -15,6 +15,16 @@ test('slots and words follow the zone of the schedule', () => {
 });
 
 test.each([
+  ['0 9 */14 * *', 'At 09:00 AM, on day 1, 15, and 29 of the month'],
+  ['0 9 * * */2', 'At 09:00 AM, only on Sunday, Tuesday, Thursday, and Saturday'],
+  ['0 */7 * * 1', 'At 12:00 AM, 07:00 AM, 02:00 PM and 09:00 PM, only on Monday'],
+  ['*/45 * * * *', 'At 0 and 45 minutes past the hour'],
+  ['*/20 */6 * * *', 'Every 20 minutes, every 6 hours'],
+])('the words for %j name its very slots', (cron, words) => {
+  expect(formatAutomationSchedule(cron, 'UTC')).toBe(`${words} (UTC)`);
+});
+
+test.each([
   ['0 9 * *', 'exactly 5 fields'],
   ['0 0 9 * * *', 'exactly 5 fields'],
   ['0 9 1 * 1', 'Cannot use both dayOfMonth and dayOfWeek together in strict mode!'],
