@@ -1,6 +1,10 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { formatShortSchedule, isExactScheduleForm } from '@ostral/core/automations/schedule-form';
-import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
+import {
+  formatAutomationSchedule,
+  getScheduleProblem,
+  isForeignTimezone,
+} from '@ostral/core/automations/schedule-labels';
 import { namePattern } from '@ostral/core/text/typed-pattern';
 import { useState } from 'react';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
@@ -12,7 +16,8 @@ import { AutomationIcon } from './automation-icon';
 
 /** Only a schedule that cannot be read stands as it was written. */
 function describeSchedule({ cron, timezone }: Automation): string {
-  const isShort = isExactScheduleForm(cron) || getScheduleProblem(cron, timezone) !== undefined;
+  if (getScheduleProblem(cron, timezone)) return formatShortSchedule(cron);
+  const isShort = isExactScheduleForm(cron) && !isForeignTimezone(timezone);
   return isShort ? formatShortSchedule(cron) : formatAutomationSchedule(cron, timezone);
 }
 

@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
+import { formatRunTime } from './run-time';
 import { AutomationScheduleSection } from './schedule-section';
 
 test('the next runs of a reminder for one day name their year', () => {
@@ -17,4 +18,12 @@ test('the next runs of a reminder for one day name their year', () => {
   render(<AutomationScheduleSection automation={automation} />);
   const inTwoYears = new RegExp(`Jan 14, ${new Date().getFullYear() + 2}`);
   expect(screen.getByText(inTwoYears)).toBeTruthy();
+});
+
+test('after a journey, a time that is not the one on the clock names its zone', () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const run = Date.parse('2026-01-05T08:00Z');
+  expect(formatRunTime(run, 'Europe/Berlin')).toMatch(/9:00\sAM GMT\+1$/);
+  expect(formatRunTime(run, 'America/New_York')).toMatch(/3:00\sAM$/);
 });
