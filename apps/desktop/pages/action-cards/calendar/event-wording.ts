@@ -1,4 +1,5 @@
 import { lastWholeDay } from '@ostral/action-cards-core/params/calendar-event';
+import { formatOrdinal } from '@ostral/core/automations/schedule-form';
 
 const FREQUENCY_WORDS = new Map([
   ['HOURLY', ['hourly', 'hours']],
@@ -16,9 +17,11 @@ const ORDINALS = new Map([
   ['-1', 'last'],
 ]);
 const BYDAY = '(?:[1-4]|-1)?(?:SU|MO|TU|WE|TH|FR|SA)';
+const BYMONTHDAY = '(?:[1-9]|[12]\\d|3[01]|-1)';
+const BYMONTH = '(?:[1-9]|1[0-2])';
 /** What a rule's words say. The rest stands as it is: without it the rule would name other days. */
 const WORDED = new RegExp(
-  `^(?:FREQ=\\w+|INTERVAL=\\d+|COUNT=[1-9]\\d*|UNTIL=\\d{8}(?:T\\d{6}Z?)?|BYDAY=${BYDAY}(?:,${BYDAY})*|BYSETPOS=(?:[1-4]|-1))$`,
+  `^(?:FREQ=\\w+|INTERVAL=\\d+|COUNT=[1-9]\\d*|UNTIL=\\d{8}(?:T\\d{6}Z?)?|BYDAY=${BYDAY}(?:,${BYDAY})*|BYMONTHDAY=${BYMONTHDAY}(?:,${BYMONTHDAY})*|BYMONTH=${BYMONTH}(?:,${BYMONTH})*|BYSETPOS=(?:[1-4]|-1))$`,
   'i',
 );
 /** The dates that a series leaves out or has besides, which stand on lines of their own. */
@@ -94,6 +97,15 @@ function weekdayName(code: string): string {
   return aSunday.toLocaleDateString(undefined, { weekday: 'long' });
 }
 
+/** Of "15", or of "-1" for the last one. Calendars leave out the months that lack the day. */
+function monthDayName(day: string): string {
+  if (day === '-1') return 'the last day';
+  return `the ${formatOrdinal(Number(day))}${Number(day) > 28 ? ' (where there is one)' : ''}`;
+}
+
+const monthName = (month: string) =>
+  new Date(2023, Number(month) - 1).toLocaleDateString(undefined, { month: 'long' });
+
 function describeSingleDates(line: string, eventZone: string): string | undefined {
   const [, kind = '', zone = eventZone, dates = ''] = SINGLE_DATES.exec(line) ?? [];
   if (!dates || zone !== eventZone) return undefined;
@@ -112,7 +124,8 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
     if (WORDED.test(part) && !parts.has(key)) parts.set(key, value);
     else others.push(part);
   }
-  const [adverb, units] = FREQUENCY_WORDS.get(parts.get('FREQ') ?? '') ?? [];
+  const frequency = parts.get('FREQ') ?? '';
+  const [adverb, units] = FREQUENCY_WORDS.get(frequency) ?? [];
   if (!adverb) return describeSingleDates(rule, eventZone) ?? rule;
 
   const interval = Number(parts.get('INTERVAL'));
@@ -120,19 +133,26 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   const pick = ORDINALS.get(parts.get('BYSETPOS') ?? '');
   if (pick && !parts.has('BYDAY')) return rule;
   // Not once a month, as "monthly on Monday" would say.
-  const every = !pick && /^(?:MONTHLY|YEARLY)$/.test(parts.get('FREQ') ?? '') ? 'every ' : '';
-  const days = parts
+  const every = !pick && /^(?:MONTHLY|YEARLY)$/.test(frequency) ? 'every ' : '';
+  const weekdays = parts
     .get('BYDAY')
     ?.split(',')
     .map((code) => {
       const ordinal = ORDINALS.get(code.slice(0, -2));
       return `${ordinal ? `the ${ordinal} ` : every}${weekdayName(code)}`;
     });
+  const months = parts.get('BYMONTH')?.split(',').map(monthName);
+  const dates = parts.get('BYMONTHDAY');
+  // Beside weekdays it picks among them, as in "Friday the 13th". A year without a month has the date twelve times.
+  const isDated = !weekdays && (frequency === 'MONTHLY' || months);
+  if (dates && !isDated) others.push(`BYMONTHDAY=${dates}`);
+  const days = isDated ? dates?.split(',').map(monthDayName) : weekdays;
   const count = parts.get('COUNT');
   const until = parts.get('UNTIL');
   const repetition = [
     interval > 1 ? `Repeats every ${interval} ${units}` : `Repeats ${adverb}`,
     days && `on ${pick ? `the ${pick} day of these: ` : ''}${days.join(', ')}`,
+    months && `in ${months.join(', ')}`,
     others.length > 0 && `(${others.join('; ')})`,
   ];
   return [
