@@ -34,6 +34,7 @@ test.each([
   '1. Run\n   ```sh\n   npm test\n   ```\n2. Read\n   | a | b |\n   | --- | --- |\n   | 1 | 2 |',
   '1. [ ] **open**\n2. [x] done\n   - [x] too',
   '1. [x] done\n\n   More',
+  '0. Plan\n1. Start\n   - now',
 ])('writes %j as it was read', (markdown) => {
   expect(new MarkdownExporter('').export(load(inStandardMarkdown(markdown)))).toBe(markdown);
 });
@@ -193,10 +194,10 @@ all'>(template: net or gross?) </span><del>net </del>price.</p>
 test('marks and links that are pasted or typed are saved so that they are read again', () => {
   const editor = load('');
   const html =
-    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a!</strong>😀 <a href="https://a.example/a b">b</a> &lt;me@a.example&gt; <b>a <i>b</i></b><i> c</i></p>';
+    '<p><strong>Price:</strong>12 and <em>"Title"</em>s, <strong>a!</strong>😀 <a href="https://a.example/a b">b</a> <a href="http://www.a.example/">www.a.example</a> &lt;me@a.example&gt; <b>a <i>b</i></b><i> c</i></p>';
   editor.view.pasteHTML(html);
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) &lt;me@a.example> **a *b*** *c*',
+    '**Price**:12 and "*Title*"s, **a**!😀 [b](https://a.example/a%20b) www.a.example &lt;me@a.example> **a *b*** *c*',
   );
 });
 

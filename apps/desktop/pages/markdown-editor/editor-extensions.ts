@@ -87,6 +87,11 @@ const Item = ListItem.extend({
   parseMarkdown({ tokens, ...token }, helpers) {
     return this.parent?.({ ...token, tokens: tokens?.map(asParagraph) }, helpers) ?? [];
   },
+  /** It also counts from 1 where a list begins with 0. */
+  renderMarkdown(node, helpers, context) {
+    const written = this.parent?.(node, helpers, context) ?? '';
+    return context.meta?.parentAttrs?.start === 0 ? written.replace(/^\d+/, `${context.index}`) : written;
+  },
 });
 
 /** The library drops the marks of what stands below a task's first line. */

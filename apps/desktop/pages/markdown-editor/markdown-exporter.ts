@@ -2,6 +2,7 @@ import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import type { Editor, JSONContent } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
 import type { Node } from '@tiptap/pm/model';
+import { isBareLink } from './link-targets';
 
 /**
  * The library escapes these wherever they stand, which would break addresses and litter files that people and
@@ -85,10 +86,7 @@ function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
   }
   // An address that was written bare is saved bare.
   const kept = marks
-    ?.filter(
-      ({ type, attrs }) =>
-        type !== 'link' || ![text, `mailto:${text}`, `http://${text}`].includes(attrs?.href),
-    )
+    ?.filter(({ type, attrs }) => type !== 'link' || !isBareLink(text, attrs?.href))
     // A link of a web page can have blanks, which would end it here.
     .map((mark) =>
       mark.type === 'link'
