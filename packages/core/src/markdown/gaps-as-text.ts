@@ -1,3 +1,6 @@
+import type { Parent, RootContent } from 'mdast';
+import { joinLines } from './joined-lines';
+
 type State = (code: number | null) => unknown;
 interface Effects {
   enter(type: string): void;
@@ -31,7 +34,21 @@ const gap = {
   },
 };
 
-export function withGapsAsText(this: { data: () => object }): void {
+function showGaps(parent: Parent, source: string): void {
+  const children = parent.children.map((node): RootContent => {
+    if ('children' in node) showGaps(node, source);
+    const { position, type } = node;
+    const value = source.slice(position?.start.offset, position?.end.offset);
+    return type === 'thematicBreak' && value.startsWith('_')
+      ? { type: 'paragraph', children: [{ type: 'text', value }], position }
+      : node;
+  });
+  parent.children = joinLines(children);
+}
+
+export function withGapsAsText(this: { data: () => object }) {
   const settings: { micromarkExtensions?: object[] } = this.data();
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), { text: { [UNDERSCORE]: gap } }];
+  // A line of its own would be a rule, as above "Signature".
+  return (tree: Parent, file: { toString(): string }) => showGaps(tree, String(file));
 }

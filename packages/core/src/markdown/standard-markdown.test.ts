@@ -95,6 +95,7 @@ test.each([
     'Liebe Schüler\\*innen, Lehrer*innen \\<Name>, \\_\\_init__:  \n\u00a0> 100 €: frei  \n\\~2~ Std. [1] = 5  \n\u00a0--  \nAda',
   ],
   ['                Lyon, le 3 mai\n\nMadame,', 'Lyon, le 3 mai\n\nMadame,'],
+  ['5 m   2  7.90\n\n____  ____\nSeller', '5 m\u00a0\u00a0 2\u00a0 7.90\n\n____\u00a0 ____  \nSeller'],
   ['[^1]: net\n\n- [Bo]: [yes]', '\u00a0[^1]: net\n\n- \u00a0[Bo]: [yes]'],
   ['\\[1\\]: https://a.example/a_b', '\u00a0[1]: https://a.example/a_b'],
 ])('the signs and dates typed into the mail %j go out without backslashes', (message, sent) =>

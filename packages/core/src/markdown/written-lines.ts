@@ -10,9 +10,13 @@ function keepLines(parent: Parent): void {
     if (isLineBreak(node)) return [LINE_BREAK];
     if (node.type !== 'text') return [node];
     const text = isLineBreak(siblings[index - 1]) ? node.value.replace(/^\r?\n/, '') : node.value;
-    return text
-      .split(/\r?\n/)
-      .flatMap((value, line) => [...(line ? [LINE_BREAK] : []), { type: 'text', value }]);
+    return (
+      text
+        // A page has one blank for several, and the columns of "5 m   2   7.90" would run together.
+        .replace(/ (?= )/g, '\u00a0')
+        .split(/\r?\n/)
+        .flatMap((value, line) => [...(line ? [LINE_BREAK] : []), { type: 'text', value }])
+    );
   });
 }
 
