@@ -1,6 +1,11 @@
+/** The currencies of their countries' spreadsheets that are written with letters, as in "900 kr". */
+const CURRENCY = '(?:CHF|Ft|Kč|kr|R|RM|RON|Rp|Rs|RSD|zł)';
+
 /** What a spreadsheet may take for more than text: quantities, times of day, and dates with their year. */
 const FIGURES = [
-  /^(?!\+\d{7})\W*(?:0|[1-9]\d{0,10}|[1-9]\d{0,2}(?:[,.'’\s]\d{3})+)(?:[.,]\d+)?\W*$/,
+  new RegExp(
+    String.raw`^(?!\+\d{7})(?:\W*${CURRENCY})?\W*(?:0|[1-9]\d{0,10}|[1-9]\d{0,2}(?:[,.'’\s]\d{3})+)(?:[.,]\d+)?\W*(?:${CURRENCY}\W*)?$`,
+  ),
   /^\d{1,3}:[0-5]\d(?::[0-5]\d)?(?:\s?[ap]m)?$/i,
   /^(?:\d{4}([-/.])\d\d?\1\d\d?|(?:\d\d?|\p{L}+)[-/. ]+(?:\d\d?|\p{L}+)[-/., ]+\d{4})(?!\w)/u,
 ];
