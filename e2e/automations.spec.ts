@@ -58,7 +58,7 @@ test('an automation is created, run, read, renamed and deleted', async ({
     await expect(page.getByRole('button', { name: /^Completed Manual/ })).toHaveCount(index + 2);
   }
   await row.click();
-  await press(page, 'Open Report history (3 runs)');
+  await press(page, 'Open Report history (3 runs, 1 unread)');
   await expect(page.getByRole('menuitem', { name: /Unread/ })).toHaveText(/Ada rang/);
   await page.keyboard.press('Escape');
   await row.click({ button: 'right' });

@@ -55,7 +55,7 @@ test('background sessions have no row, and the runs of an automation share one',
         session('c', { label: 'heartbeat', hidden: true }),
         session('d', { workspaceId: 'other' }),
         session('e', { triggeredBy, lastMessageAt: 2, hasUnread: true }),
-        session('f', { triggeredBy, lastMessageAt: 3, hidden: true }),
+        session('f', { triggeredBy, lastMessageAt: 3, hidden: true, sessionState: 'processing' }),
         session('g', { triggeredBy, lastMessageAt: 4, isArchived: true }),
       ],
       'w',
@@ -85,7 +85,7 @@ test.each([
   expect(idsOf(listedSessions(runs, 'w', { hasTasks: true }))).toBe('b');
 });
 
-test('the row of an automation stays with the run that is open, in its place, and is unread while another run is', () => {
+test('the row of an automation leads to the open run or the latest news, in one place, and is unread while any run is', () => {
   const triggeredBy = { automationId: 'mail' };
   const runs = [
     session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.', hasUnread: true }),
@@ -93,8 +93,8 @@ test('the row of an automation stays with the run that is open, in its place, an
     session('c', { lastMessageAt: 2 }),
   ];
   const rows = (openId?: string) => listedSessions(runs, 'w', { hasTasks: true, openId });
-  expect(rows('b')).toMatchObject([{ id: 'b', hasUnread: true }, { id: 'c' }]);
-  expect(rows()).toMatchObject([{ id: 'a', hasUnread: true }, { id: 'c' }]);
+  expect(rows('a')).toMatchObject([{ id: 'a', hasUnread: true }, { id: 'c' }]);
+  expect(rows()).toMatchObject([{ id: 'b', hasUnread: true }, { id: 'c' }]);
 });
 
 test.each([

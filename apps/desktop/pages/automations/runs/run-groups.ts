@@ -8,7 +8,8 @@ interface AutomationRunGroup {
   sessions: SessionListMeta[];
   /**
    * Stands for them all, unread while any of them is, and as recent as the latest news. It leads to the newest run that
-   * waits for the user, or else is open, or else is unread, or else has told them anything. Archived ones do so only together.
+   * waits for the user, or else to the open one, or else to the latest news, or once that is read to a newer run at work.
+   * An older one that is still unread would look like the latest. Archived ones do so only together.
    */
   row: SessionListMeta;
 }
@@ -26,13 +27,14 @@ export function groupAutomationRuns(
   return [...Map.groupBy(own, ({ triggeredBy }) => triggeredBy?.automationId)]
     .flatMap(([automationId, runs]) => {
       const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
-      const latest = active.find((run) => !isNothingNew(runResult(run))) ?? active[0] ?? runs[0];
+      const worthwhile = active.filter((run) => !isNothingNew(runResult(run)));
+      const latest = worthwhile[0] ?? active[0] ?? runs[0];
       if (!automationId || !latest) return [];
+      const news = worthwhile.find(({ sessionState }) => sessionState === 'idle');
       const shown =
         active.find(({ isWaitingForUser }) => isWaitingForUser) ??
         active.find(({ id }) => id === openId) ??
-        active.find(({ hasUnread }) => hasUnread) ??
-        latest;
+        (news?.hasUnread ? news : latest);
       const hasUnread = active.some((run) => run.hasUnread);
       return {
         automationId,

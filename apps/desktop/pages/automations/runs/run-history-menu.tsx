@@ -39,7 +39,8 @@ export function RunHistoryMenu({
   onSelectSession,
 }: RunHistoryMenuProps) {
   if (items.length === 0) return null;
-  const countLabel = formatCount(items.length, 'run');
+  const unread = items.filter(({ hasUnread }) => hasUnread).length;
+  const countLabel = formatCount(items.length, 'run') + (unread > 0 ? `, ${unread} unread` : '');
   const newestFirst = items.toSorted((a, b) => Number(createdAt(b)) - Number(createdAt(a)));
   const days = Map.groupBy(newestFirst, (item) => dayLabel(createdAt(item)));
 
