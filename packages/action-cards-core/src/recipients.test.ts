@@ -27,7 +27,7 @@ test.each([
   ['"株式会社、東京" <a@example.com>，b@example.com', '"株式会社、東京" <a@example.com>, b@example.com'],
   [
     'Ada < ada@example.com > bo@example.com  "Cy, C." <cy@example.com>, Dee Diaz dee@example.com (at work)',
-    'Ada < ada@example.com >, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz <dee@example.com> (at work)',
+    'Ada <ada@example.com>, bo@example.com, "Cy, C." <cy@example.com>, Dee Diaz <dee@example.com>',
   ],
   // From a list, a signature and a form, behind somebody.
   [
@@ -40,8 +40,32 @@ test.each([
   ],
   // Who has no address is not part of the next one's name.
   ['Anna, bo@example.com; cy@example.com', 'Anna, bo@example.com, cy@example.com'],
-  ['"ada@example.com" eve@example.com (at work)', 'eve@example.com'],
+  ['"ada@example.com" eve@example.com', 'eve@example.com'],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
+  // The name behind, and remarks that are nobody.
+  ['grace@example.com Grace Lin; bo@example.com (Bo)', 'Grace Lin <grace@example.com>, Bo <bo@example.com>'],
+  ['Grace (Acme, UK) | grace@example.com | +44 20 7946 0958', '"Grace (Acme, UK)" <grace@example.com>'],
+  // Listed as people write.
+  ['a@example.com, b@example.com, and c@example.com.', 'a@example.com, b@example.com, c@example.com'],
+  ['1. Ada: ada@example.com\n2. Bo - bo@example.com', 'ada@example.com, Bo <bo@example.com>'],
+  ['To: Ada <ada@example.com>, ada@example.com; ada@example.com', 'Ada <ada@example.com>, ada@example.com'],
+  // As text out of Outlook, a reply's header and a page.
+  [
+    "Ada <ada@example.com<mailto:ada@example.com>>; 'Weber, Jonas' <jonas@example.com>; Cy [mailto:cy@example.com]",
+    'Ada <ada@example.com>, "Weber, Jonas" <jonas@example.com>, Cy <cy@example.com>',
+  ],
+  ['mailto:ada@example.com?subject=Your%20offer', 'ada@example.com'],
+  [
+    '\u202aada@example.com\u202c, “Lin, Grace” <grace@example.com>',
+    'ada@example.com, "Lin, Grace" <grace@example.com>',
+  ],
+  // One person, as the address tells. It can be of only one of two.
+  ['Müller, Eva <eva.mueller@example.com>', '"Müller, Eva" <eva.mueller@example.com>'],
+  ['Anna Weber, Bo Weber <bo.weber@example.com>', 'Anna Weber, Bo Weber <bo.weber@example.com>'],
+  // Half of an address is somebody else's.
+  ['d’arcy@example.com', 'd’arcy@example.com'],
+  // A cell with two lines.
+  ['"ada@example.com\nbo@example.com"', 'ada@example.com, bo@example.com'],
   // Columns of a class list. One child has two homes, and one has parents without an address.
   [
     '"Abel, Al" <al@example.com>, Berg, Bo\tbo@example.com\t0151 1\r\nCy\tcy@example.com\tcyril@example.com\r\nDee Diaz\t\t0151 2\r\n',

@@ -1,28 +1,59 @@
 const MAX_NAME_LENGTH = 60;
+const QUOTED = String.raw`"(?:[^"\\]|\\.)*"`;
 /** Quoted names can hold what parts recipients elsewhere. */
-const RECIPIENT = /(?:"(?:[^"\\]|\\.)*"|\\?[^,;\r\n])+/gs;
-/** All between the recipient before and an address in angle brackets. */
-const NAME_WITH_COMMA =
-  /(?![\s,])(?<=(?:^|;|[@>][^,@<>]*,)[\s,]*)[^,;"<>@\r\n]+,[^;"<>@\r\n]*[^\s,;"<>@]\s*(?=<)/gm;
-const NAMED = /^((?:"(?:[^"\\]|\\.)*"|[^"<])+)(<[^<>]*>)[^<>]*$/s;
-const WORD = /(?:"(?:[^"\\]|\\.)*"|<[^<>]*>|\S)+/g;
-/** Perhaps a Markdown link's target. Within quotes, or before an address in angle brackets, it is a name instead. */
-const BARE_ADDRESS =
-  /"(?:[^"\\]|\\.)*"|<[^<>]*>|(?<![^\s,;])(?:\[[^[\]]*\])?\(?(?:mailto:)?([^\s"<>()[\],;]+@[^\s"<>()[\],;]+)\)?(?![^\s,;]|\s*<)/gis;
-/** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
-const FOREIGN_SEPARATOR = /("(?:[^"\\]|\\.)*")|([،，、])|[؛；]/gs;
-/** A row that was copied from a workbook. */
-const ROW = /^.*\t.*$/gm;
+const RECIPIENT = new RegExp(`(?:${QUOTED}|[^,;\\r\\n])+`, 'gs');
+const LINE = new RegExp(`(?:${QUOTED}|[^;\\r\\n\\u2028])+`, 'gs');
+/** A comma within brackets belongs to what they hold. */
+const PIECE = new RegExp(`(?:${QUOTED}|\\([^()]*\\)|\\[[^[\\]]*\\]|[^,])+`, 'gs');
+const BEFORE_ADDRESS_IN_BRACKETS = /^.*@.*(?=<[^<>]*>[^<>]*$)/s;
+
+const EDGE = String.raw`\s"<>()[\],;:|‹›`;
+const ADDRESS = `[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}]*[^${EDGE}'‘’.!?]`;
+/**
+ * With what it is pasted in: brackets, a Markdown link, "mailto:". Within quotes, or before another in angle brackets, an
+ * address is a name instead.
+ */
+const WRAPPED_ADDRESS = new RegExp(
+  `${QUOTED}|['‘]?${ADDRESS}(?=['’]?\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
+  'gis',
+);
+
+/** In English and in the user's language. */
+const AND = ['en', undefined]
+  .map((language) => new Intl.ListFormat(language).format(['<', '>']).slice(1, -1).trim())
+  .join('|');
+/** Bullets and numbers of a list, labels such as "E-mail:", and what joins two recipients. */
+const AROUND_NAME = new RegExp(
+  `^(?:[\\s\\-–—•·*|/&+.]+|(?:\\d+[.)]|${AND}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—|/&:]|(?<=\\s)(?:${AND})(?=\\s*$))+$`,
+  'g',
+);
+const LETTER = /\p{L}/u;
+/** What would end a name, or part it in two. */
+const NEEDS_QUOTES = /[,;:<>@()[\]\\"،，、؛；]/;
+
+/** Nobody sees them, and with one of them an address is another. */
+const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
 /** A screen draws it as a blank. */
 const EMPTY_BRAILLE = /\u2800/g;
+const SINGLE_QUOTED_NAME = /(?<![^\s,;])'([^"<>@;\r\n]*)'(?=\s*<)/g;
+/** "<bo@example.com<mailto:bo@example.com>>" is how a link leaves Outlook as text. */
+const LINK_IN_BRACKETS = /<([^<>]*)<[^<>]*>\s*>/g;
+/** A link can bring a subject along. */
+const LINK_PARAMETERS = /(?<=mailto:[^\s<>?]+)\?[^\s<>()[\]"]*/gi;
+/** A cell with several lines. Before an address it would be a name. */
+const QUOTED_ADDRESSES = /"([^"]*@[^"]*)"(?=\s*(?:[,;\t\r\n]|$))/g;
+/** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
+const FOREIGN_SEPARATOR = new RegExp(`(${QUOTED})|([،，、])|[؛；]`, 'gs');
+/** A row that was copied from a workbook. */
+const ROW = /^.*\t.*$/gm;
 
-/** An address in somebody's name would pass for theirs, and a long name would push their own out of sight. */
-function dropMisleadingName(recipient: string): string {
-  const [, name = '', address = ''] = NAMED.exec(recipient) ?? [];
-  return name.includes('@') || name.trim().length > MAX_NAME_LENGTH ? address : recipient;
+/** Who has no address is kept as they were written, so that they are not left out unseen. */
+interface Recipient {
+  name: string;
+  address?: string;
 }
 
-/** What has an address in it. Without any, the whole row, so that somebody who has none is not left out unseen. */
+/** What has an address in it. Without any, the whole row. */
 function recipientsOfRow(row: string): string {
   // The first one follows what was in the field before.
   const pieces = row.split('\t').flatMap((cell) => cell.match(RECIPIENT) ?? []);
@@ -30,50 +61,94 @@ function recipientsOfRow(row: string): string {
   return addresses.join(',') || row;
 }
 
-/** Each ends with its address in angle brackets, and often only a blank parts it from the next. */
-function separateAddresses(piece: string): string[] {
-  const words = piece.match(WORD) ?? [];
-  const ends = words.flatMap((word, index) => (word.endsWith('>') ? index + 1 : []));
-  // With a remark behind it: "ada@example.com (at work)".
-  ends.splice(-1, 1, words.length);
-  return ends.map((end, index) => words.slice(ends[index - 1] ?? 0, end).join(' '));
-}
-
-const withUsualSeparators = (text: string): string =>
+const withUsualSigns = (text: string): string =>
   text
+    .replace(UNSEEN, '')
     .replace(EMPTY_BRAILLE, ' ')
+    .replace(/[“”„]/g, '"')
+    .replace(SINGLE_QUOTED_NAME, '"$1"')
+    .replace(LINK_IN_BRACKETS, '<$1>')
+    .replace(LINK_PARAMETERS, '')
+    .replace(QUOTED_ADDRESSES, '$1')
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);
 
-function splitListed(listed: string): string[] {
-  // Where semicolons or line breaks part the recipients, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …".
-  // With commas alone, "Anna, Bo <bo@example.com>" can be two people, and Anna would be left out unseen.
-  const quoted = /[;\r\n]/.test(listed.trim())
-    ? listed.replace(NAME_WITH_COMMA, (name) => `"${name.trim()}" `)
-    : listed;
-  return (quoted.match(RECIPIENT) ?? []).map((piece) => piece.replace(/\s+/g, ' ').trim());
+const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+/** An address in somebody's name would pass for theirs, and a long name would push their own out of sight. */
+function readName(text = ''): string {
+  const unquoted = text
+    .replace(AROUND_NAME, '')
+    .replace(/^\(([^()]*)\)$/, '$1')
+    .replace(/"((?:[^"\\]|\\.)*)"/gs, (_, quoted: string) => quoted.replace(/\\(.)/gs, '$1'));
+  const name = onOneLine(unquoted);
+  return name.includes('@') || name.length > MAX_NAME_LENGTH ? '' : name;
 }
 
-export const splitRecipients = (text: string): string[] => splitListed(withUsualSeparators(text));
-
-/** Takes off what an agent or a paste wraps an address in: a Markdown link, a label such as "E-mail:", angle brackets. */
-function normalizeRecipientToken(token: string): string {
-  const trimmed = token.trim();
-  const target = /^\[[^\]]*\]\(([^)]*)\)$/.exec(trimmed)?.[1]?.trim() || trimmed;
-  const address = /^(?:[^"<>@]*:\s*)?<([^<>]*)>$/.exec(target)?.[1] ?? target;
-  return address.trim().replace(/^(?:mailto:\s*)+/i, '');
+/** Each name stands before its address, or else each stands behind it. */
+function readPiece(piece: string): Recipient[] {
+  const found = [...piece.matchAll(WRAPPED_ADDRESS)].filter(([, address]) => address);
+  if (found.length === 0) return [{ name: onOneLine(piece) }];
+  const ends = [0, ...found.map(({ index, 0: { length } }) => index + length)];
+  const texts = ends.map((end, index) => piece.slice(end, found[index]?.index));
+  const [first = '', rest = ''] = [texts[0], texts.at(-1)];
+  const isBehind = !LETTER.test(first) && LETTER.test(rest);
+  const recipients = found.map(([, address], index) => ({
+    address,
+    name: readName(texts[isBehind ? index + 1 : index]),
+  }));
+  // Neither a telephone number nor a remark such as "(at work)".
+  const isSomebody = !isBehind && LETTER.test(rest) && !rest.trimEnd().endsWith(')');
+  return isSomebody ? [...recipients, { name: onOneLine(rest) }] : recipients;
 }
 
-const tidy = (recipients: string[]) =>
-  recipients.map(dropMisleadingName).map(normalizeRecipientToken).filter(Boolean);
+/** "Müller" is in "k.mueller@example.com". */
+const lettersOf = (text: string) =>
+  text
+    .normalize('NFKD')
+    .toUpperCase()
+    .replace(/\P{L}/gu, '')
+    .replace(/(?<=[AOU])E/g, '');
+
+/**
+ * Where semicolons or line breaks part the recipients, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …".
+ * With commas alone, "Anna, Bo <bo@example.com>" is two people, unless the address names both.
+ */
+function readLine(line: string, isListed: boolean): Recipient[] {
+  const recipients: Recipient[] = [];
+  for (const piece of line.match(PIECE)?.filter((text) => LETTER.test(text)) ?? []) {
+    const [first, ...others] = readPiece(piece);
+    while (first?.address && first.name) {
+      const before = recipients.at(-1);
+      if (!before || before.address) break;
+      if (!isListed && !lettersOf(first.address).includes(lettersOf(before.name))) break;
+      first.name = `${readName(before.name)}, ${first.name}`;
+      recipients.pop();
+    }
+    if (first) recipients.push(first, ...others);
+  }
+  return recipients;
+}
+
+function writeRecipient({ name, address }: Recipient): string {
+  if (!address || !name) return address ?? name;
+  return `${NEEDS_QUOTES.test(name) ? `"${name.replace(/[\\"]/g, '\\$&')}"` : name} <${address}>`;
+}
+
+/** As they are shown and leave. */
+export function normalizeRecipients(text: string): string {
+  const listed = withUsualSigns(text).trim();
+  const isListed = /[;\r\n]/.test(listed);
+  const recipients = (listed.match(LINE) ?? []).flatMap((line) => readLine(line, isListed));
+  return [...new Set(recipients.map(writeRecipient))].join(', ');
+}
+
+/** As they are written, also where the last is only begun. */
+export const splitRecipients = (text: string): string[] =>
+  (withUsualSigns(text).match(RECIPIENT) ?? []).map(onOneLine);
 
 /** Of a mail's header, too, where only commas part them, and a stranger's name can hold whole addresses. */
-export const parseNormalizedRecipients = (text: string): string[] => tidy(splitRecipients(text));
-
-/** As they are shown and leave. What stands before an address is its name, with angle brackets or without. */
-export function normalizeRecipients(text: string): string {
-  const named = withUsualSeparators(text).replace(BARE_ADDRESS, (found, address?: string) =>
-    address ? `<${address}>` : found,
-  );
-  return tidy(splitListed(named).flatMap(separateAddresses)).join(', ');
-}
+export const parseNormalizedRecipients = (text: string): string[] =>
+  splitRecipients(text)
+    .map((recipient) => normalizeRecipients(recipient.replace(BEFORE_ADDRESS_IN_BRACKETS, '')))
+    .filter(Boolean);
