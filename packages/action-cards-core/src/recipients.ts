@@ -135,13 +135,22 @@ function writeRecipient({ name, address }: Recipient): string {
   return `${NEEDS_QUOTES.test(name) ? `"${name.replace(/[\\"]/g, '\\$&')}"` : name} <${address}>`;
 }
 
-/** As they are shown and leave. */
-export function normalizeRecipients(text: string): string {
+function readRecipients(text: string): Recipient[] {
   const listed = withUsualSigns(text).trim();
   const isListed = /[;\r\n]/.test(listed);
-  const recipients = (listed.match(LINE) ?? []).flatMap((line) => readLine(line, isListed));
-  return [...new Set(recipients.map(writeRecipient))].join(', ');
+  return (listed.match(LINE) ?? []).flatMap((line) => readLine(line, isListed));
 }
+
+export const listRecipients = (text: string): string[] => [
+  ...new Set(readRecipients(text).map(writeRecipient)),
+];
+
+/** As they are shown and leave. */
+export const normalizeRecipients = (text: string): string => listRecipients(text).join(', ');
+
+/** For those who take no names. Who has no address is there by name, and is refused. */
+export const recipientAddresses = (text: string): string[] =>
+  readRecipients(text).map(({ name, address }) => address ?? name);
 
 /** As they are written, also where the last is only begun. */
 export const splitRecipients = (text: string): string[] =>

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { normalizeRecipients } from '../recipients';
+import { listRecipients } from '../recipients';
 
 const text = z.string().trim().min(1);
-const guest = text.transform((written) => normalizeRecipients(written) || written);
+const guests = z.array(text).transform((written) => written.flatMap(listRecipients));
 
 /** Also the arguments of the calendar's tool, which is what judges the times. */
 export const googleCalendarCreateEventParams = z.object({
@@ -13,7 +13,7 @@ export const googleCalendarCreateEventParams = z.object({
   allow_conflict: z.boolean().optional(),
   description: text.optional().describe('Event description'),
   location: text.optional().describe('Event location'),
-  attendees: z.array(guest).optional().describe('Attendee email addresses'),
+  attendees: guests.optional().describe('Attendee email addresses'),
   add_google_meet: z.boolean().optional(),
   recurrence: z.array(text).optional(),
   visibility: z.enum(['default', 'public', 'private']).optional(),

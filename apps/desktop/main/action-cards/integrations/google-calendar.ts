@@ -3,6 +3,7 @@ import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
 import { googleCalendarCreateEventParams } from '@ostral/action-cards-core/params/calendar-event';
 import { googleCalendarCreateEventPresentation } from '@ostral/action-cards-core/presentation';
+import { recipientAddresses } from '@ostral/action-cards-core/recipients';
 import { err, ok } from '@ostral/action-cards-core/result';
 import { prepareRoutedCard } from '@ostral/action-cards-core/routing';
 import {
@@ -45,7 +46,8 @@ export const googleCalendarCreateEventIntegration = defineIntegration({
     if (!accountSlug)
       return err({ class: 'validation_rejected', reason: `${KIND} execute: no accountSlug on context` });
     const calendar = accountTools(mcp, GOOGLE_CALENDAR_ACCOUNT_KIND, accountSlug);
-    const sent = await calendar.dispatch('gcal_create_event', params);
+    const attendees = params.attendees?.flatMap(recipientAddresses);
+    const sent = await calendar.dispatch('gcal_create_event', { ...params, attendees });
     if (!sent.ok) return err(calendarMcpErrorToSendError(sent.error));
 
     const { status, duplicate_detected, created, event } = fieldsOf(sent.value);

@@ -166,6 +166,23 @@ test.each([
   expect(calendar.argsOf('gcal_create_event')).toEqual([event]);
 });
 
+test('an event is sent with the address of each guest, and shows their names', async () => {
+  const cards = await startActionCards();
+  const calendar = await cards.connect('google-calendar', { tools: { gcal_create_event: () => ({}) } });
+  const card = await cards.draft('google_calendar_create_event', {
+    summary: 'Lunch',
+    start_time: '2026-05-03T12:00',
+    end_time: '2026-05-03T13:00',
+    attendees: ['"Lin, Grace" <grace@example.com>; bo@example.com', 'Cy'],
+  });
+  const shown = ['"Lin, Grace" <grace@example.com>', 'bo@example.com', 'Cy'];
+  expect(card.params.attendees).toEqual(shown);
+  await cards.run(card, { action: 'send' });
+  expect(calendar.argsOf('gcal_create_event')).toMatchObject([
+    { attendees: ['grace@example.com', 'bo@example.com', 'Cy'] },
+  ]);
+});
+
 test("a call needs the setting and a valid number, but not the chat's agent, and is unconfirmed when it may have been placed", async () => {
   const answers = [
     { status: 500, body: '' },
