@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
-import { isSameHandle, isSameHandleSql } from './targets';
+import { isSameHandle, isSameHandleSql, resolveIMessageTarget } from './targets';
 
 const database = new DatabaseSync(':memory:');
 
@@ -24,4 +24,13 @@ test.each([
     same,
     Number(same),
   ]);
+});
+
+test.each([
+  ['+44 (0)20 7946 0958', '+44 20 7946 0958'],
+  ['\u202a+49 176 12345678\u202c', '+49 176 12345678'],
+  ['tel:+14155551212', '+14155551212'],
+  ['(0176) 12345678', '(0176) 12345678'],
+])('a text to %s goes to %s', (written, handle) => {
+  expect(resolveIMessageTarget(written)).toEqual({ kind: 'handle', handle });
 });

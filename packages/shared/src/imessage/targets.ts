@@ -39,8 +39,15 @@ export function isSameHandleSql(column: string, handle: string): string {
   return `(${column} LIKE '%${digits}' AND length(ltrim(${column}, '+')) <= ${digits.length + missingDigits})`;
 }
 
+/** Contacts puts signs that nobody sees around a number, and the 0 of "+44 (0)20" is not dialled from abroad. */
+const dialled = (text: string) =>
+  text
+    .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]|^\s*tel:/gi, '')
+    .replace(/^(\s*(?:\+|00)[\d\s]*)\(0\)/, '$1')
+    .trim();
+
 export function resolveIMessageTarget(text: string): IMessageTarget {
-  const target = text.trim();
+  const target = dialled(text);
   if (!target) return { kind: 'unsendable', reason: 'empty' };
   if (target.includes(';')) return { kind: 'chat', chatId: target };
   if (target.includes('@') || /^\+?[\d\s().-]+$/.test(target)) return { kind: 'handle', handle: target };
