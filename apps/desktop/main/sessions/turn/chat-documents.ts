@@ -1,7 +1,7 @@
-import { constants, existsSync } from 'node:fs';
+import { constants, readdirSync } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 import {
   getFileExtension,
   IMAGE_EXTENSIONS,
@@ -47,7 +47,7 @@ const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
 
 /** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
-const INNER_FOLDER = /^(?:\..+|node_modules|.+\.(?:app|[a-z]+library))$/i;
+const INNER_FOLDER = /^(?:\..+|node_modules|site-packages|.+\.(?:app|[a-z]+library))$/i;
 /** The application's own has documents of the user's in it, such as memories. */
 const isInner = (path: string) =>
   (pathStartsWith(path, getConfigDir()) ? path.slice(getConfigDir().length) : path)
@@ -61,6 +61,9 @@ const WHOLE_PATHS = new RegExp(
   String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
   'gi',
 );
+/** A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters". In others, "Desktop" is a word. */
+const FINDS_HOME = /~|home|userprofile/i;
+const FROM_HOME = /(?<=["'`}][\\/]?)([^"'`\n\\/]+)[^"'`\n]*(?=["'`])/g;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 
@@ -88,9 +91,11 @@ function findNamed(input: unknown): Named {
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    // A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters".
-    for (const [name] of value.matchAll(/(?<=["'`}][\\/]?)[^"'`\n\\/][^"'`\n]*(?=["'`])/g))
-      if (existsSync(join(homedir(), name))) paths.push(`~/${name}`);
+    if (FINDS_HOME.test(value)) {
+      const inHome = new Set(readdirSync(homedir()));
+      for (const [name, first = ''] of value.matchAll(FROM_HOME))
+        if (inHome.has(first)) paths.push(`~/${name}`);
+    }
     return undefined;
   });
   const folders = paths.map((path) =>

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import type { Stats } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import { createLimit } from '@ostral/core/async/limit';
 
@@ -62,12 +63,17 @@ function operations(load: typeof process.getBuiltinModule) {
     }
   };
   const lookAt = (path: string) => attempt(() => fs.statSync(path));
+  /** A small file can lie in its folder's own records. */
+  const isHere = ({ blocks, size }: Stats) => blocks > 0 || size < 4096;
   /** By the ending of their names. A text is what somebody wrote; the data of programs has zeros in it. */
   const textKinds = new Map<string, boolean>();
   function isText(path: string): boolean {
     const kind = extname(path).toLowerCase();
     const known = textKinds.get(kind);
     if (known !== undefined) return known;
+    const stats = lookAt(path);
+    // A pipe would never answer, and a cloud would fetch the whole file.
+    if (!stats?.isFile() || !isHere(stats)) return false;
     const bytes = attempt(() => {
       const file = fs.openSync(path, 'r');
       try {
@@ -133,10 +139,8 @@ function operations(load: typeof process.getBuiltinModule) {
       const add = (path: string, isOpen: boolean) => {
         const stats = lookAt(path);
         if (!stats?.isFile()) return;
-        const { mtimeMs: changedAt, size: bytes, ino: id, blocks } = stats;
-        // A small file can lie in its folder's own records.
-        const isHere = blocks > 0 || bytes < 4096;
-        found.set(path, { path, changedAt, bytes, id, isHere, isOpen });
+        const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
+        found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen });
       };
       for (const { file } of places) if (file) add(file, false);
       /** Also a folder within one. */

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -23,6 +24,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
+import { findPlaces } from './chat-documents';
 import { dropAgent } from './drop-agent';
 import { dropOldestOfCleared, dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
 
@@ -466,6 +468,8 @@ test('texts and files of each kind that a call names are kept, but no others, an
   for (const name of ['server.pem', 'he.strings', 'site/index.html', 'site/build.js'])
     writeFileSync(join(folder, name), name);
   for (const name of ['Plan.skp', 'Mail.db']) writeFileSync(join(folder, name), `\0${name}`);
+  // Nobody writes into it, so whoever reads it waits for ever.
+  execFileSync('mkfifo', [join(folder, 'events')]);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
   // As a mail program writes into its own at any time.
   const command =
@@ -477,7 +481,7 @@ test('texts and files of each kind that a call names are kept, but no others, an
   expect(copies.sort()).toEqual(['\0Plan.skp', 'he.strings', 'site/index.html']);
 });
 
-test('a document is kept that a script finds from the home folder on, and so is a memory', async () => {
+test('a memory is kept, and a document that a script finds from the home folder on, but not where "Work" is a mere word', async () => {
   const app = await startSessionManager();
   const invoices = join(homedir(), 'Work', 'Invoices');
   const memory = getMemoryDir();
@@ -487,6 +491,8 @@ test('a document is kept that a script finds from the home folder on, and so is 
     name: 'Invoices',
     workingDirectory: 'none',
   });
+  const data = { tool_name: 'Bash', tool_use_id: '1', tool_input: { command: `echo '{"Work": "Paris"}'` } };
+  expect((await findPlaces(session, data)).map(({ folder }) => folder)).not.toContain(dirname(invoices));
   const keptBy = async (path: string, command: string) => {
     writeFileSync(path, 'Corrected');
     await fileClockPasses();
