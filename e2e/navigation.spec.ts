@@ -37,7 +37,7 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   await page.getByRole('button', { name: 'New label' }).click();
   await page.getByPlaceholder('Label name...').fill('Clients');
   await page.keyboard.press('Enter');
-  await expect(page.getByText('Created "Clients"')).toBeVisible();
+  await expect(page.getByText('Clients', { exact: true })).toBeVisible();
   await createSessions(
     page,
     workspaceId,

@@ -165,6 +165,7 @@ function operations(load: typeof process.getBuiltinModule) {
         const open = new Set(
           entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
         );
+        const folders: { folder: string; changedAt: number }[] = [];
         for (const entry of entries) {
           count += 1;
           if (count > maxEntries) return [...found.values()];
@@ -179,8 +180,12 @@ function operations(load: typeof process.getBuiltinModule) {
                 path,
                 [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
               );
-          } else if (isDeep && !innerFolder.test(entry.name)) queue.push({ folder: path, isDeep, kinds });
+          } else if (isDeep && !innerFolder.test(entry.name))
+            folders.push({ folder: path, changedAt: lookAt(path)?.mtimeMs ?? 0 });
         }
+        // Of an archive with more than can be looked at, this year's.
+        folders.sort((one, other) => other.changedAt - one.changedAt);
+        queue.push(...folders.map((found) => ({ folder: found.folder, isDeep, kinds })));
       }
       return [...found.values()];
     },

@@ -35,8 +35,8 @@ export function applyInputTransforms(
   autoCapitalisation: boolean,
 ): TextWithCaret {
   const capital = text.charAt(0).toUpperCase();
-  // Some letters, such as "ß", have no capital of their own.
-  if (autoCapitalisation && capital.length === 1 && capital !== text[0])
+  // Some letters, such as "ß", have no capital of their own. Georgian has capitals for whole words only.
+  if (autoCapitalisation && capital.length === 1 && capital !== text[0] && !/\p{sc=Geor}/u.test(capital))
     return { text: capital + text.slice(1), caret };
   return applyTypographicReplacement(text, caret);
 }

@@ -3,13 +3,12 @@ import { useRef, useState } from 'react';
 import { resource } from '../../bridge-client/requests';
 import { useResource } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
-import { appToast } from '../../ui/app-toast';
 import { toastFailure } from '../../ui/toast-failure';
 
 const revisionOf = (labels: readonly LabelConfig[]) =>
   JSON.stringify(labels.map(({ id, name, icon }) => [id, name, icon]));
 
-/** The workspace's labels and the changes to them. Each change tells the user how it went, and answers whether it worked. */
+/** The workspace's labels and the changes to them. The list shows each change. One that fails tells the user so. Each answers whether it worked. */
 export function useLabelEditing() {
   const workspaceId = useActiveWorkspaceId() ?? '';
   const { data: fetched, loaded, error, refetch } = useResource('labels');
@@ -18,10 +17,9 @@ export function useLabelEditing() {
   const newestReorder = useRef(0);
   const revision = revisionOf(fetched);
 
-  async function attempt(request: Promise<unknown>, failure: string, success?: string): Promise<boolean> {
+  async function attempt(request: Promise<unknown>, failure: string): Promise<boolean> {
     try {
       await request;
-      if (success) appToast.success(success);
       return true;
     } catch (thrown) {
       toastFailure(failure, thrown);
@@ -40,21 +38,13 @@ export function useLabelEditing() {
     error,
     refetch,
     create: (name: string) =>
-      attempt(
-        resource('labels', 'create', { workspaceId, input: { name } }),
-        `Failed to create "${name}"`,
-        `Created "${name}"`,
-      ),
+      attempt(resource('labels', 'create', { workspaceId, input: { name } }), `Failed to create "${name}"`),
     rename: ({ id, name: old }: LabelConfig, name: string) =>
-      attempt(update(id, { name }), `Failed to rename "${old}"`, `Renamed "${old}"`),
+      attempt(update(id, { name }), `Failed to rename "${old}"`),
     changeIcon: ({ id, name }: LabelConfig, icon: string) =>
       attempt(update(id, { icon }), `Failed to update "${name}"`),
     remove: ({ id, name }: LabelConfig) =>
-      attempt(
-        resource('labels', 'delete', { workspaceId, labelId: id }),
-        `Failed to delete "${name}"`,
-        `Deleted "${name}"`,
-      ),
+      attempt(resource('labels', 'delete', { workspaceId, labelId: id }), `Failed to delete "${name}"`),
     async reorder(labels: LabelConfig[]): Promise<void> {
       const request = ++newestReorder.current;
       setPendingOrder({ baseRevision: revision, labels });
