@@ -50,12 +50,12 @@ function areAlike(words: string[][], others: string[][]): boolean {
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
-/** By all from the name, or the beginning, to the address: a parent's name may stand before the child's. */
+/** By all that stands before the address: a parent's name can be there before the child's, or behind it. */
 function areNamedAlike(saved: ReadRow, row: ReadRow): boolean {
   const columns = [...saved.cells.keys()].filter((column) => !JOB_TITLE.test(column));
   const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
   const first = columns.find((column) => NAME.test(column)) ?? columns.find(isOwn) ?? '';
-  const others = columns.slice(columns.indexOf(first) + 1, columns.indexOf('email')).filter(isOwn);
+  const others = columns.slice(0, columns.indexOf('email')).filter(isOwn);
   const namesIn = ({ cells }: ReadRow) => [
     ...wordsIn(cells, (column) => column === first),
     // A child's class and room change.

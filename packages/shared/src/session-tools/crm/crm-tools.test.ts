@@ -54,6 +54,12 @@ test.each([
     { class: '3b', email: 'ek@example.com' },
   ],
   [
+    'children above a name',
+    { child: 'Mia', parent_name: 'Eva Ek' },
+    { child: 'Lea', parent_name: 'Eva Ek' },
+    { email: 'ek@example.com' },
+  ],
+  [
     'children below a name',
     { name: 'Eva Ek', child: 'Mia' },
     { name: 'Eva Ek', child: 'Lea' },
@@ -218,6 +224,6 @@ test.runIf(process.platform === 'win32')(
       closeSync(spreadsheet);
     }, 200);
     await save('c.example');
-    expect(readFileSync(path, 'utf8')).toBe('website\na.example\nb.example\nc.example');
+    expect(readFileSync(path, 'utf8')).toBe('\uFEFFwebsite\na.example\nb.example\nc.example');
   },
 );

@@ -32,6 +32,9 @@ const READ_DESCRIPTION = `Read existing research/prospecting data from a workspa
 
 Look at what was already collected before you run new searches. The rows come back as a table; a missing collection gives an empty result. Common collections: "companies", "people", "jobs", "investors", "leads", "contacts".`;
 
+/** With any other, the byte-order mark would be part of the first heading. */
+const nameFile = (file: string) => `File: ${file} (in Python, open it with encoding="utf-8-sig")`;
+
 interface Collection {
   name: string;
   dir: string;
@@ -67,7 +70,7 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     `Saved to ${name}.csv — ${counts}.`,
     list &&
       `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. If a row was about something else, save that row again with a "website" of its own, or without any identifier:\n${list}`,
-    `File: ${file}`,
+    nameFile(file),
   ]
     .filter(Boolean)
     .join('\n\n');
@@ -92,7 +95,7 @@ function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMI
     ...(loss
       ? [`Rows or cells may be missing or garbled here, because of the file: ${loss}. Read it directly.`]
       : []),
-    `File: ${file}`,
+    nameFile(file),
   ].join('\n\n');
 }
 
