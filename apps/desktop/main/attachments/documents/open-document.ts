@@ -96,15 +96,20 @@ function momentOf(cell: string, dayZero: number): number | undefined {
 
 const GENERAL = '0';
 
-/** A sum has the kind of what it adds up, and no format. */
+/** Behind any comment. */
+const shownIn = (cell: string) => />([^<]*)<\/text:p><\/[^>]*>$/.exec(cell)?.[1] ?? '';
+
+/** A sum has the kind of what it adds up, and no format. A comparison has the user's word for "true". */
 function usualFormat(cell: string): string {
+  const shown = shownIn(cell);
   const formats: Record<string, string> = {
     date: 'yyyy',
     time: 'hh',
     percentage: '0%',
     currency: `0.00 "${attribute(cell, 'office:currency')}"`,
+    float: /\d/.test(shown) ? GENERAL : quote(shown),
   };
-  return formats[attribute(cell, 'office:value-type')] ?? GENERAL;
+  return formats[attribute(cell, 'office:value-type')] || GENERAL;
 }
 
 /** Each as often as it is repeated, up to where the sheet ends: what is empty can be a million times. */
@@ -151,7 +156,7 @@ export function completeOpenDocument(bytes: Buffer, { SheetNames, Sheets, Workbo
         if (typeof cell?.v !== 'number') continue;
         const style =
           attribute(xml, 'table:style-name') || attribute(columns[c] ?? '', 'table:default-cell-style-name');
-        const [, currency = ''] = />[^<]*(\p{Sc})/u.exec(xml) ?? [];
+        const [currency = ''] = /\p{Sc}/u.exec(shownIn(xml)) ?? [];
         const format = formatOf(style).replaceAll(OWN_CURRENCY, currency);
         cell.z = format && format !== GENERAL ? format : usualFormat(xml);
         cell.v = momentOf(xml, dayZero) ?? cell.v;

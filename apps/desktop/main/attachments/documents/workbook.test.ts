@@ -47,16 +47,21 @@ test('a cell shows where its link leads', () => {
   );
 });
 
-test('a tick that a font makes of a letter is a tick, and a picture in a cell no error', () => {
-  const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }]]);
+test('a tick that a font makes of a letter is a tick, a picture in a cell no error, and a date one without a code, too', () => {
+  const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }, 46085]]);
   expect(
     changed(sheet, 'xlsx', [
       ['xl/styles.xml', '</fonts>', '<font><name val="Wingdings"/></font></fonts>'],
-      ['xl/styles.xml', /<cellXfs.*<\/cellXfs>/, '<cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs>'],
+      [
+        'xl/styles.xml',
+        /<cellXfs.*<\/cellXfs>/,
+        '<cellXfs><xf fontId="0"/><xf fontId="1"/><xf numFmtId="31"/></cellXfs>',
+      ],
       ['xl/worksheets/sheet1.xml', 'r="A1"', 'r="A1" s="1"'],
       ['xl/worksheets/sheet1.xml', 'r="C1"', 'r="C1" vm="1"'],
+      ['xl/worksheets/sheet1.xml', 'r="D1"', 'r="D1" s="2"'],
     ]),
-  ).toContain('| ✓ | ü | (picture or linked data) |');
+  ).toContain('| ✓ | ü | (picture or linked data) | 2026-03-04 |');
 });
 
 test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden, as other workbooks do', () => {
@@ -95,12 +100,14 @@ test('an OpenDocument shows amounts, codes, sums and moments, and what is hidden
     ['c6', 'date" office:date-value="2026-01-04T08:30:00', '2026-01-04T08:30:00'],
     ['c6', 'time" office:time-value="-PT00H18M00S', '-00:18:00'],
     ['c6', 'currency" office:currency="CHF" office:value="675', '675.00 CHF'],
+    ['c6', 'float" office:value="1', 'WAHR £'],
     ['c7', 'currency" office:value="7000', '£7000'],
     ['', 'string" table:formula="of:=IF([.A2]=1;5;&quot;&quot;)', ''],
   ];
+  const comment = '<office:annotation><text:p>$5</text:p></office:annotation>';
   const table = cells.map(
     ([style, value]) =>
-      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}">${value.includes('string') ? '' : '<text:p>£?</text:p>'}</table:table-cell>`,
+      `<table:table-cell ${style && `table:style-name="${style}"`} office:value-type="${value}">${value.includes('string') ? '' : `${comment}<text:p>WAHR £</text:p>`}</table:table-cell>`,
   );
   const markdown = changed(utils.aoa_to_sheet([['x']]), 'ods', [
     [

@@ -55,7 +55,7 @@ function richText(xml: string): string {
 }
 
 function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string {
-  const { t: type, v: value, f: formula, z: format = 'General' } = cell;
+  const { t: type, v: value, f: formula, z: format = look?.isMoment ? 'yyyy' : 'General' } = cell;
   if (formula && !hasResult(cell)) return `=${formula}`;
   if (look?.isRich) return '(picture or linked data)';
   if (type === 'e') return ERROR_TEXTS.get(value) ?? '#ERROR!';
