@@ -95,8 +95,14 @@ function momentText(value: number, moment: string, code: string, date1904: boole
 const DECIMALS = new Intl.NumberFormat('en', { maximumSignificantDigits: 15, useGrouping: false });
 const allDigits = (value: number) => (Number.isSafeInteger(value) ? String(value) : DECIMALS.format(value));
 
+/** Of an amount, these are what subtracting others has left: 100.1 - 100 is 0.0999999999999943. */
+const MAX_DECIMALS = 10;
+
 function write({ pieces, decimals, factor }: Section, value: number): string {
-  const [whole = '', behind = ''] = allDigits(Math.abs(value) * factor).split('.');
+  const number = Math.abs(value) * factor;
+  const [whole = '', behind = ''] = allDigits(
+    decimals > 0 ? Number(number.toFixed(MAX_DECIMALS)) : number,
+  ).split('.');
   const fraction = behind.padEnd(decimals, '0');
   let further = pieces.filter((piece) => typeof piece !== 'string').length;
   let written = 0;

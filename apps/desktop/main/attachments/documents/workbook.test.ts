@@ -21,7 +21,7 @@ function changed(
   return workbookToMarkdown(Buffer.from(zipSync(parts)));
 }
 
-test('what only a format writes makes a code, a debit and an answer', () => {
+test('what only a format writes makes a code, a debit and an answer, and a difference is whole cents', () => {
   const sheet = amounts([
     [-42, '0" CR";0" DR"'],
     [42, '0" CR";0" DR"'],
@@ -29,9 +29,10 @@ test('what only a format writes makes a code, a debit and an answer', () => {
     [0, '"Yes";;"No"'],
     [2026007, '0000"-"000'],
     [0, '0 "€";-0 "€";"-" "€"'],
+    [100.1 - 100, '0.00 €'],
   ]);
   expect(workbookToMarkdown(write(utils.book_new(sheet), { type: 'buffer' }))).toContain(
-    '| 42 DR | 42 CR | Yes | No | 2026-007 | 0 |',
+    '| 42 DR | 42 CR | Yes | No | 2026-007 | 0 | 0.10 € |',
   );
 });
 
