@@ -1,5 +1,5 @@
-import { constants, readdirSync } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { access, readdir, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname } from 'node:path';
 import {
@@ -78,7 +78,8 @@ interface Named {
 
 const namedByInput = new WeakMap<object, Named>();
 
-function findNamed(input: unknown): Named {
+/** `inHome` are the names in the home folder, which can lie on a server: it is read once for all calls. */
+function findNamed(input: unknown, inHome: ReadonlySet<string>): Named {
   if (typeof input !== 'object' || input === null) return { paths: [], kinds: [] };
   const known = namedByInput.get(input);
   if (known) return known;
@@ -91,11 +92,9 @@ function findNamed(input: unknown): Named {
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    if (FINDS_HOME.test(value)) {
-      const inHome = new Set(readdirSync(homedir()));
+    if (FINDS_HOME.test(value))
       for (const [name, first = ''] of value.matchAll(FROM_HOME))
         if (inHome.has(first)) paths.push(`~/${name}`);
-    }
     return undefined;
   });
   const folders = paths.map((path) =>
@@ -134,7 +133,8 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   const inputs = session.entries
     .toReversed()
     .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
-  const calls = [next?.tool_input, ...inputs].map(findNamed);
+  const inHome = new Set(await readdir(homedir()).catch(() => []));
+  const calls = [next?.tool_input, ...inputs].map((input) => findNamed(input, inHome));
   const named = new Set(calls.flatMap(({ paths }) => paths));
   const kinds = new Set([...DOCUMENT_KINDS, ...calls.flatMap((call) => call.kinds)]);
   /** Elsewhere among the application's own files lie its records. */
