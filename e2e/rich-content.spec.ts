@@ -257,6 +257,16 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   const answer = page.getByRole('article', { name: 'Ostral' });
   await answer.getByRole('button', { name: 'Cost' }).waitFor();
   const drawn = await answer.innerHTML();
+  // While a reply is written, the page can be drawn anew as soon as the event is over.
+  const afterEvent = answer.evaluate(
+    (element) =>
+      new Promise((resolve) =>
+        window.addEventListener(
+          'copy',
+          ({ defaultPrevented }) => defaultPrevented && resolve(element.innerHTML),
+        ),
+      ),
+  );
   async function copyBetween(first: string, last: string) {
     await answer.evaluate(
       (element, words) => {
@@ -278,6 +288,7 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
     });
   }
   const [html, text] = await copyBetween('Meter', 'Goodbye');
+  expect(await afterEvent).toBe(drawn);
   expect(html).toMatch(
     /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<.*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar<.*<th[^>]*>Cost<\/th>/s,
   );
@@ -287,6 +298,12 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   expect(words).toBe('2. Meter');
   expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
   expect(await answer.innerHTML()).toBe(drawn);
+
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await page.keyboard.type('Meter 7');
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('ControlOrMeta+c');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('Meter 7');
 });
 
 test('a copied reply has its tables as tables and the names of its pictures', async ({

@@ -5,6 +5,7 @@ import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
+import { drawWhileCopied } from '../draw-while-copied';
 import { createForeign, keepSelectedTexts, keepTexts, swapElements } from '../table/copied-cells';
 import { cellsToMarkdown } from '../table/table-text';
 import { boxSign, findWords } from './box-signs';
@@ -95,10 +96,7 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
 }
 
 /** What is selected in the window goes into a document of the user's, where the window's colours have no place. */
-function copySelection(): void {
-  const selection = getSelection();
-  if (!selection?.rangeCount) return;
-  const range = selection.getRangeAt(0);
+drawWhileCopied((range) => {
   const { commonAncestorContainer: place } = range;
   const part = place instanceof HTMLElement ? place : place.parentElement;
   const undoFitting = fitIntoDocument(document, range);
@@ -107,17 +105,14 @@ function copySelection(): void {
   part?.toggleAttribute('data-copying', true);
   for (let element = part; element; element = element.parentElement)
     element.toggleAttribute('data-behind-copying', true);
-  // The browser reads the selection once this event is over.
-  setTimeout(() => {
+  return () => {
     undoTexts();
     undoFitting();
     part?.removeAttribute('data-copying');
     for (let element = part; element; element = element.parentElement)
       element.removeAttribute('data-behind-copying');
-  });
-}
-
-document.addEventListener('copy', copySelection);
+  };
+});
 
 function drawTable({ title, head, rows, formats = [] }: BlockTable): HTMLTableElement {
   const table = document.createElement('table');

@@ -4,6 +4,7 @@ import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { Fragment, type ReactNode, useEffect, useMemo } from 'react';
 import { cn } from '../../ui/cn';
 import { useLatest } from '../../ui/use-latest';
+import { drawWhileCopied } from '../draw-while-copied';
 import { useScrollFadeMask } from '../frame/use-scroll-fade-mask';
 import { type CopiedCell, drawCopiedRows } from './copied-cells';
 
@@ -78,7 +79,7 @@ export function WindowedTable({
 
   const cellsAt = useLatest(copyRow);
   useEffect(() => {
-    function drawSelected(): void {
+    return drawWhileCopied(() => {
       const gaps = [...(scrollRef.current?.querySelectorAll<HTMLElement>('[data-gap]') ?? [])];
       const drawn = gaps
         .filter((gap) => getSelection()?.containsNode(gap))
@@ -90,13 +91,10 @@ export function WindowedTable({
           gap.after(rows);
           return rows;
         });
-      // The browser reads the selection once this event is over.
-      setTimeout(() => {
+      return () => {
         for (const rows of drawn) rows.remove();
-      });
-    }
-    document.addEventListener('copy', drawSelected);
-    return () => document.removeEventListener('copy', drawSelected);
+      };
+    });
   }, [scrollRef, cellsAt]);
 
   return (
