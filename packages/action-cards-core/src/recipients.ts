@@ -8,7 +8,8 @@ const PIECE = new RegExp(`(?:${QUOTED}|\\([^()]*\\)|\\[[^[\\]]*\\]|[^,])+`, 'gs'
 const BEFORE_ADDRESS_IN_BRACKETS = /^.*@.*(?=<[^<>]*>[^<>]*$)/s;
 
 const EDGE = String.raw`\s"<>()[\],;:|‹›`;
-const ADDRESS = `[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}]*[^${EDGE}'‘’.!?]`;
+/** A whole word: a part of one would be somebody else's. */
+const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*[^${EDGE}'‘’.!?@](?![^${EDGE}'‘’.!?])`;
 /**
  * With what it is pasted in: brackets, a Markdown link, "mailto:". Within quotes, or before another in angle brackets, an
  * address is a name instead.
@@ -39,7 +40,7 @@ const SINGLE_QUOTED_NAME = /(?<![^\s,;])'([^"<>@;\r\n]*)'(?=\s*<)/g;
 /** "<bo@example.com<mailto:bo@example.com>>" is how a link leaves Outlook as text. */
 const LINK_IN_BRACKETS = /<([^<>]*)<[^<>]*>\s*>/g;
 /** A link can bring a subject along. */
-const LINK_PARAMETERS = /(?<=mailto:[^\s<>?]+)\?[^\s<>()[\]"]*/gi;
+const LINK_PARAMETERS = /\?(?<=mailto:[^\s<>?]+\?)[^\s<>()[\]"]*/gi;
 /** A cell with several lines. Before an address it would be a name. */
 const QUOTED_ADDRESSES = /"([^"]*@[^"]*)"(?=\s*(?:[,;\t\r\n]|$))/g;
 /** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
