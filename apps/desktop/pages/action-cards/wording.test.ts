@@ -51,6 +51,24 @@ test.each([
 });
 
 test.each([
+  // The offset of winter, which is another hour in April.
+  [
+    'EXDATE:20260406T090000Z',
+    '2026-03-02T10:00',
+    'Monday, April 6, 11:00 AM (still takes place, as it begins at another time)',
+  ],
+  [
+    'EXDATE;VALUE=DATE:20260406',
+    '2026-03-02T10:00',
+    'Monday, April 6 (still takes place, as it begins at another time)',
+  ],
+  ['EXDATE:20260406T080000Z', '2026-03-02T09:00:00Z', 'Monday, April 6, 10:00 AM'],
+  ['EXDATE;VALUE=DATE:20260406', '2026-03-02', 'Monday, April 6'],
+])('says what %s leaves out of a series from %s', (rule, start, left) => {
+  expect(describeRecurrenceRule(rule, 'Europe/Berlin', start).replace(/\s/g, ' ')).toBe(`except ${left}`);
+});
+
+test.each([
   [
     '2026-05-04T14:00:00Z',
     '2026-05-04T16:00:00Z',

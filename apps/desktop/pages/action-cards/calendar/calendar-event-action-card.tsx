@@ -92,7 +92,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
           When: formatEventTimeRange(start, end, timezone),
           Timezone: timezone.replaceAll('_', ' ') || 'Calendar default',
           Repeats: textList(params.recurrence)
-            .map((rule) => describeRecurrenceRule(rule, timezone))
+            .map((rule) => describeRecurrenceRule(rule, timezone, start))
             .join('; '),
         }}
       />

@@ -53,6 +53,7 @@ function wallClock(text: string, eventZone: string) {
   // A wrong year is a mistake that models make, and one that nobody would see otherwise.
   const year = yearOf === `${new Date().getFullYear()}` ? undefined : 'numeric';
   return {
+    isInEventZone: timeZone !== undefined,
     date: date.toLocaleDateString(undefined, { timeZone }),
     day: date.toLocaleDateString(undefined, {
       timeZone,
@@ -80,12 +81,13 @@ export function formatEventTimeRange(startText: string, endText: string, eventZo
   return `${start.day}, ${start.time} - ${start.date === end.date ? '' : `${end.day}, `}${end.time}`;
 }
 
+/** Of a rule's "20270601T035959Z". */
+const ruleClock = (time: string, eventZone: string) =>
+  wallClock(time.replace(/^(\d{4})(\d\d)(\d\d)/, '$1-$2-$3').replace(/(T\d\d)(\d\d)/, '$1:$2:'), eventZone);
+
 /** With the time, if it has one: the last day can be over before the event. */
 function formatUntil(until: string, eventZone: string): string {
-  const end = wallClock(
-    until.replace(/^(\d{4})(\d\d)(\d\d)/, '$1-$2-$3').replace(/(T\d\d)(\d\d)/, '$1:$2:'),
-    eventZone,
-  );
+  const end = ruleClock(until, eventZone);
   if (!end) return until;
   return until.includes('T') ? `${end.day}, ${end.time}` : end.day;
 }
@@ -106,14 +108,21 @@ function monthDayName(day: string): string {
 const monthName = (month: string) =>
   new Date(2023, Number(month) - 1).toLocaleDateString(undefined, { month: 'long' });
 
-function describeSingleDates(line: string, eventZone: string): string | undefined {
+/** A calendar leaves out only what begins at the very time that is named. */
+function describeSingleDates(line: string, eventZone: string, start: string): string | undefined {
   const [, kind = '', zone = eventZone, dates = ''] = SINGLE_DATES.exec(line) ?? [];
   if (!dates || zone !== eventZone) return undefined;
-  const days = dates.split(',').map((date) => formatUntil(date, eventZone));
-  return `${kind.toUpperCase() === 'EXDATE' ? 'except' : 'also'} ${days.join(' and ')}`;
+  const isException = kind.toUpperCase() === 'EXDATE';
+  const begins = wallClock(start, eventZone);
+  const days = dates.split(',').map((date) => {
+    const left = ruleClock(date, eventZone);
+    const isMissed = isException && begins?.isInEventZone && left?.isInEventZone && left.time !== begins.time;
+    return `${formatUntil(date, eventZone)}${isMissed ? ' (still takes place, as it begins at another time)' : ''}`;
+  });
+  return `${isException ? 'except' : 'also'} ${days.join(' and ')}`;
 }
 
-export function describeRecurrenceRule(rule: string, eventZone = ''): string {
+export function describeRecurrenceRule(rule: string, eventZone = '', start = ''): string {
   const parts = new Map<string, string>();
   const others: string[] = [];
   for (const part of rule
@@ -126,7 +135,7 @@ export function describeRecurrenceRule(rule: string, eventZone = ''): string {
   }
   const frequency = parts.get('FREQ') ?? '';
   const [adverb, units] = FREQUENCY_WORDS.get(frequency) ?? [];
-  if (!adverb) return describeSingleDates(rule, eventZone) ?? rule;
+  if (!adverb) return describeSingleDates(rule, eventZone, start) ?? rule;
 
   const interval = Number(parts.get('INTERVAL'));
   /** Which one of the days, as in "the last working day". */
