@@ -55,7 +55,7 @@ export function ResetAppDialog({
           <li>All chats, with the documents and pictures that were made in them</li>
           <li>All earlier versions of your own documents that were kept</li>
           <li>All workflows, automations, tasks, unsent drafts and team memories</li>
-          <li>All workspaces and their settings</li>
+          <li>All workspaces, with their saved lists, the agent’s notes and their settings</li>
           <li>All credentials and API keys</li>
           <li>All preferences and session data</li>
         </ul>
