@@ -61,9 +61,13 @@ const WHOLE_PATHS = new RegExp(
   String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
   'gi',
 );
-/** A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters". In others, "Desktop" is a word. */
+/**
+ * A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters", cd ~ && cd Documents/Letters. In
+ * others, "Desktop" is a word.
+ */
 const FINDS_HOME = /~|home|userprofile/i;
-const FROM_HOME = /(?<=["'`}][\\/]?)([^"'`\n\\/]+)[^"'`\n]*(?=["'`])/g;
+const FROM_HOME =
+  /(?<=["'`}][\\/]?)([^"'`\n\\/]+)[^"'`\n]*(?=["'`])|(?<![^\s=(])([^\s"'`\\/]+)[\\/][^\s"'`;|&<>()]*/g;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 
@@ -78,8 +82,14 @@ interface Named {
 
 const namedByInput = new WeakMap<object, Named>();
 
-/** `inHome` are the names in the home folder, which can lie on a server: it is read once for all calls. */
-function findNamed(input: unknown, inHome: ReadonlySet<string>): Named {
+interface Home {
+  /** What is in it. It can lie on a server, so it is read once for all calls. */
+  names: ReadonlySet<string>;
+  /** Where the chat works in it. */
+  isChats: boolean;
+}
+
+function findNamed(input: unknown, home: Home): Named {
   if (typeof input !== 'object' || input === null) return { paths: [], kinds: [] };
   const known = namedByInput.get(input);
   if (known) return known;
@@ -92,9 +102,9 @@ function findNamed(input: unknown, inHome: ReadonlySet<string>): Named {
     if (IS_WHOLE_PATH.test(value)) paths.push(value);
     for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    if (FINDS_HOME.test(value))
-      for (const [name, first = ''] of value.matchAll(FROM_HOME))
-        if (inHome.has(first)) paths.push(`~/${name}`);
+    if (home.isChats || FINDS_HOME.test(value))
+      for (const [name, quoted, word = ''] of value.matchAll(FROM_HOME))
+        if (home.names.has(quoted ?? word)) paths.push(`~/${name}`);
     return undefined;
   });
   const folders = paths.map((path) =>
@@ -133,8 +143,11 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   const inputs = session.entries
     .toReversed()
     .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
-  const inHome = new Set(await readdir(homedir()).catch(() => []));
-  const calls = [next?.tool_input, ...inputs].map((input) => findNamed(input, inHome));
+  const home = {
+    names: new Set(await readdir(homedir()).catch(() => [])),
+    isChats: folders.includes(homedir()),
+  };
+  const calls = [next?.tool_input, ...inputs].map((input) => findNamed(input, home));
   const named = new Set(calls.flatMap(({ paths }) => paths));
   const kinds = new Set([...DOCUMENT_KINDS, ...calls.flatMap((call) => call.kinds)]);
   /** Elsewhere among the application's own files lie its records. */

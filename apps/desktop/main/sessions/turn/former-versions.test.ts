@@ -486,27 +486,31 @@ test('a memory is kept, and a document that a script finds from the home folder 
   const invoices = join(homedir(), 'Work', 'Invoices');
   const memory = getMemoryDir();
   for (const folder of [invoices, memory]) mkdirSync(folder, { recursive: true });
-  const session = await app.create({
-    model: 'claude-sonnet-4-6',
-    name: 'Invoices',
-    workingDirectory: 'none',
-  });
+  const startIn = (workingDirectory: string) =>
+    app.create({ model: 'claude-sonnet-4-6', name: 'Invoices', workingDirectory });
   const data = { tool_name: 'Bash', tool_use_id: '1', tool_input: { command: `echo '{"Work": "Paris"}'` } };
-  expect((await findPlaces(session, data)).map(({ folder }) => folder)).not.toContain(dirname(invoices));
-  const keptBy = async (path: string, command: string) => {
+  const found = await findPlaces(await startIn('none'), data);
+  expect(found.map(({ folder }) => folder)).not.toContain(dirname(invoices));
+
+  const invoice = join(invoices, '1.docx');
+  const terms = join(memory, 'terms.md');
+  const write = (folder: string) => `node -e 'fs.writeFileSync(${folder} + "/1.docx", "New")'`;
+  for (const [path, command, folder = 'none'] of [
+    [invoice, write('process.env.HOME + "/Work/Invoices"')],
+    [invoice, write('path.join(os.homedir(), "Work", "Invoices")')],
+    [invoice, 'cd ~ && cd Work/Invoices && printf New > 1.docx'],
+    [invoice, 'printf New > Work/Invoices/1.docx', homedir()],
+    [terms, `printf New > "${terms}"`],
+  ] as const) {
     writeFileSync(path, 'Corrected');
     await fileClockPasses();
+    const session = await startIn(folder);
     app.model.script(toolUse('Bash', { command }), 'Done.');
     await app.turn(session, 'Make it anew');
     expect(readFileSync(path, 'utf8')).toBe('New');
-    return /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join())?.[1] ?? '';
-  };
-  const write = (folder: string) => `node -e 'fs.writeFileSync(${folder} + "/1.docx", "New")'`;
-  const invoice = join(invoices, '1.docx');
-  for (const folder of ['process.env.HOME + "/Work/Invoices"', 'path.join(os.homedir(), "Work", "Invoices")'])
-    expect(readFileSync(await keptBy(invoice, write(folder)), 'utf8')).toBe('Corrected');
-  const terms = join(memory, 'terms.md');
-  expect(readFileSync(await keptBy(terms, `printf New > "${terms}"`), 'utf8')).toBe('Corrected');
+    const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+    expect(readFileSync(copy, 'utf8'), command).toBe('Corrected');
+  }
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {
