@@ -10,3 +10,10 @@ test('reads quotes, line breaks, short rows and a byte-order mark', () => {
     ],
   });
 });
+
+test('a semicolon separates cells only where it stands before the first comma, outside of quotes', () => {
+  expect(parseCsv('name;city\nAda;"Bonn; Berlin, Kiel"').rows).toEqual([
+    { name: 'Ada', city: 'Bonn; Berlin, Kiel' },
+  ]);
+  expect(parseCsv('"a;b",c;d\n1,2;3').rows).toEqual([{ 'a;b': '1', 'c;d': '2;3' }]);
+});

@@ -5,8 +5,13 @@ export interface CsvTable {
   rows: Record<string, string>[];
 }
 
+/** A spreadsheet program saves with semicolons where numbers have commas, as in German. */
+export const separatorOf = (text: string) => (/^(?:[^",\r\n]|"[^"]*")*;/.test(text) ? ';' : ',');
+
 /** A quote counts wherever it stands in a cell, and nothing is trimmed. */
 export function splitCells(text: string): string[][] {
+  const separator = separatorOf(text);
+  const ends = `${separator}\r\n`;
   const lines: string[][] = [];
   let line: string[] = [];
   let cell = '';
@@ -19,12 +24,12 @@ export function splitCells(text: string): string[][] {
       index++;
     } else if (char === '"') {
       inQuotes = !inQuotes;
-    } else if (inQuotes || !',\r\n'.includes(char)) {
+    } else if (inQuotes || !ends.includes(char)) {
       cell += char;
     } else {
       line.push(cell);
       cell = '';
-      if (char === ',') continue;
+      if (char === separator) continue;
       lines.push(line);
       line = [];
     }

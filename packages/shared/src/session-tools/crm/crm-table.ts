@@ -144,9 +144,9 @@ function cellsOf(row: Row, headers: string[]): string[] {
   return headers.map((header) => (Object.hasOwn(row, header) && row[header]) || '');
 }
 
-export function serializeRowsToCsv({ headers, rows }: CsvTable): string {
+export function serializeRowsToCsv({ headers, rows }: CsvTable, separator = ','): string {
   return [headers, ...rows.map((row) => cellsOf(row, headers))]
-    .map((cells) => cells.map(toCsvField).join(','))
+    .map((cells) => cells.map(toCsvField).join(separator))
     .join('\n');
 }
 

@@ -161,6 +161,11 @@ async function openLeads(content: string | Buffer, row: object = { name: 'Bo' })
   return { answer, saved: readFileSync(file), shown: shown.text };
 }
 
+test('a table that a German spreadsheet program has saved keeps its semicolons', async () => {
+  const { saved } = await openLeads('\uFEFFname;city\r\n"Ek; Ada";Bonn, Berlin', { name: 'Bo' });
+  expect(saved.toString()).toBe('\uFEFFname;city\n"Ek; Ada";"Bonn, Berlin"\nBo;');
+});
+
 test('a table whose headings the user has written anew keeps them', async () => {
   const { saved } = await openLeads('Name,LinkedIn URL,E-mail\nBo,in/bo,', {
     name: 'Bo',
@@ -175,7 +180,7 @@ test.each([
   ['two columns called "name"', 'name,name\nAda,Lovelace'],
   ['text in a column without a heading', 'name,\nAda,x'],
   ['text in a column without a heading', 'name\nAda,x'],
-  ['not separated by commas', 'name;email\nAda;a@example.com'],
+  ['not separated by commas', 'name\temail\nAda\ta@example.com'],
   ['a quotation mark', 'size,note\n5" pipe,6" pipe'],
   ['a quotation mark', 'size (in "),note\n5,pipe'],
   ['a quotation mark', 'note\n"We will call you back on Monday, or on Tuesday" said Bo'],

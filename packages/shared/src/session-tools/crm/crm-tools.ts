@@ -6,7 +6,7 @@ import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
 import { whenReleased } from '../../files/when-released';
 import { getWorkspaceCrmPath } from '../../workspaces/workspace-paths';
-import { type CsvTable, parseCsv } from '../parse-csv';
+import { type CsvTable, parseCsv, separatorOf } from '../parse-csv';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
@@ -33,7 +33,8 @@ const READ_DESCRIPTION = `Read existing research/prospecting data from a workspa
 Look at what was already collected before you run new searches. The rows come back as a table; a missing collection gives an empty result. Common collections: "companies", "people", "jobs", "investors", "leads", "contacts".`;
 
 /** With any other, the byte-order mark would be part of the first heading. */
-const nameFile = (file: string) => `File: ${file} (in Python, open it with encoding="utf-8-sig")`;
+const nameFile = (file: string, text: string) =>
+  `File: ${file} (separated by "${separatorOf(text)}"; in Python, open it with encoding="utf-8-sig")`;
 
 interface Collection {
   name: string;
@@ -55,7 +56,9 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
   const text = existsSync(file) ? readRewritableCsv(file) : '';
   const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
   // Without a byte-order mark, a spreadsheet program would garble the accented letters.
-  atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table), { isRetried: true });
+  atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table, separatorOf(text)), {
+    isRetried: true,
+  });
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
@@ -70,7 +73,7 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     `Saved to ${name}.csv — ${counts}.`,
     list &&
       `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. If a row was about something else, save that row again with a "website" of its own, or without any identifier:\n${list}`,
-    nameFile(file),
+    nameFile(file, text),
   ]
     .filter(Boolean)
     .join('\n\n');
@@ -86,7 +89,8 @@ function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMI
     return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
   const bytes = readFileSync(file);
   const loss = findCsvLoss(bytes);
-  const { headers, rows } = parseCsv(bytes.toString('utf8'));
+  const text = bytes.toString('utf8');
+  const { headers, rows } = parseCsv(text);
   if (rows.length === 0 && !loss) return `"${name}" collection is empty (0 rows).`;
   return [
     `**${name}** — ${rows.length} rows`,
@@ -95,7 +99,7 @@ function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMI
     ...(loss
       ? [`Rows or cells may be missing or garbled here, because of the file: ${loss}. Read it directly.`]
       : []),
-    nameFile(file),
+    nameFile(file, text),
   ].join('\n\n');
 }
 
