@@ -89,11 +89,6 @@ export function toAutomationNextRunIsos(
   return getNextAutomationRunDates(cron, timezone, count, from).map((date) => date.toISOString());
 }
 
-/** The latest slot strictly before `from`. */
-export function getMostRecentScheduledDate(cron: string, timezone?: string, from?: Instant): Date {
-  return walkSlots(cron, timezone, from).prev();
-}
-
 export function getScheduledDatesBetween(
   cron: string,
   timezone: string | undefined,
@@ -109,4 +104,17 @@ export function getScheduledDatesBetween(
     dates.push(date);
   }
   return dates;
+}
+
+/**
+ * The latest slot strictly before `from`. The parser's way back passes over one that a clock change has moved, such as
+ * that of 2:00 to 3:00, and its way forwards does not.
+ */
+export function getMostRecentScheduledDate(
+  cron: string,
+  timezone?: string,
+  from: Instant = Date.now(),
+): Date {
+  const slot = walkSlots(cron, timezone, from).prev();
+  return getScheduledDatesBetween(cron, timezone, slot, Number(from) - 1).at(-1) ?? slot;
 }

@@ -49,6 +49,17 @@ test('a daily schedule goes on where the clock changes by half an hour', () => {
   expect(slots).toEqual(['2026-04-03T22:00:00.000Z', '2026-04-04T22:30:00.000Z']);
 });
 
+test('nightly runs missed over a weekend run as that of the night whose clocks skipped its hour', () => {
+  const march = (time: string) => Date.parse(`2026-03-${time}Z`);
+  const schedule = { cron: '0 2 * * *', timezone: 'Europe/Berlin' };
+  const { nextState } = reconcileCronSchedule({ ...schedule, now: march('27T01:00') });
+  expect(
+    reconcileCronSchedule({ ...schedule, now: march('29T08:00'), previousState: nextState }),
+  ).toMatchObject({
+    scheduledFor: march('29T01:00'),
+  });
+});
+
 test.each([
   ['* * * * *', 'high-frequency', '1 minute (about 1440 runs/day)'],
   ['*/30 * * * *', 'high-frequency', '30 minutes (about 48 runs/day)'],
