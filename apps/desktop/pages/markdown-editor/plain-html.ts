@@ -189,10 +189,16 @@ function buildLists(page: DocumentFragment): void {
   }
 }
 
+/** As of Word's footnotes and cross-references. They lead nowhere outside the document that they come from. */
+function dropPlaces(page: DocumentFragment): void {
+  for (const link of page.querySelectorAll('a[href^="#"]')) link.removeAttribute('href');
+}
+
 const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
   dropUnseen,
   restoreBoxes,
   dropComments,
+  dropPlaces,
   openFrames,
   writeEquations,
   readPictures,

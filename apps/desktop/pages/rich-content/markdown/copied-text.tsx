@@ -210,6 +210,9 @@ export async function markdownToHtml(
   );
   const page = drawing.cloneNode(true) as HTMLElement;
   root.unmount();
+  // The window's own ways to its footnotes and back.
+  for (const part of page.querySelectorAll('.footnotes > h2, .footnotes a'))
+    if (/^(?:Footnotes|↩\d*)$/.test(part.textContent)) part.remove();
   await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
   fitIntoDocument(page);
   keepTexts(page);

@@ -3,6 +3,7 @@ import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { PlatformActionsProvider } from '../../platform/platform-actions';
 import { render } from '../../ui/render.fixture';
+import { markdownToHtml } from './copied-text';
 import { MarkdownRenderer } from './markdown-renderer';
 import { detectTextLinks } from './text-links';
 
@@ -320,4 +321,11 @@ test('a part that is far from the view can be read by ear, and copied', () => {
   expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Plan');
   const lines = container.textContent?.split('\n').map((line) => line.trim());
   expect(lines?.filter(Boolean)).toEqual(['Plan', 'A\tB', 'x\t__y__ | z', '# a | b', '- c[0] || [d](e)']);
+});
+
+test('a footnote is copied without the ways to it and back', async () => {
+  const page = document.createElement('div');
+  page.innerHTML = await markdownToHtml('The Carrier[^1] pays.\n\n[^1]: As in article 2.', undefined);
+  for (const style of page.querySelectorAll('style')) style.remove();
+  expect(page.textContent.replace(/\s+/g, ' ').trim()).toBe('The Carrier1 pays. As in article 2.');
 });
