@@ -29,15 +29,19 @@ export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
 }
 
+/** A price below one has as many as tell $0.021 from $0.023. */
+export function decimalsBelowOne(amount: number): number | undefined {
+  const size = Math.abs(amount);
+  return size > 0 && size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
+}
+
 /**
  * As the user's computer writes it, like all figures: beside a German 7.000, "€7,000" would be seven euros.
- * A whole amount has cents if its column has, and a price below one as many decimals as tell $0.021 from $0.023.
+ * A whole amount has cents if its column has.
  */
 function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: MoneyFormat = {}): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
-  const size = Math.abs(Number(amount));
-  const smallDigits = size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
-  const maximumFractionDigits = isWhole && !hasCents ? 0 : smallDigits;
+  const maximumFractionDigits = isWhole && !hasCents ? 0 : decimalsBelowOne(Number(amount));
   return numberFormat({ style: 'currency', currency, maximumFractionDigits }).format(amount);
 }
 

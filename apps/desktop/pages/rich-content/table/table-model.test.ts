@@ -104,15 +104,15 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
       currency,
     }),
   );
-  const rows = [{ price0: 1015.9, price1: 49, price2: 7.5, price3: 1200 }, { price0: 0.0235 }];
+  const rows = [{ price0: 1015.9, price1: 100 / 3, price2: 7.5, price3: 1200 }, { price0: 0.0235 }];
   const sheet = read(buildXlsx(columns, rows), { cellStyles: true }).Sheets.Sheet1 ?? {};
-  const { A2, B2, C2, D2, A3 } = sheet;
-  expect([A2.z, B2.z, C2.z, D2.z, A3.z].map((format) => format.replace('########', ''))).toEqual([
-    '[$€]#,##0.00',
+  const { A2, B2, C2, D2 } = sheet;
+  // An average with all its digits would be wider than its column, and show as "###".
+  expect([A2.z, B2.z, C2.z, D2.z]).toEqual([
+    '[$€]#,##0.00##',
     '[$$]#,##0.00',
     '[$CHF] #,##0.00',
     '[$¥]#,##0',
-    '[$€]#,##0.00',
   ]);
   expect(sheet['!cols']?.[0]?.width).toBeGreaterThan('€1,015.90'.length);
 });

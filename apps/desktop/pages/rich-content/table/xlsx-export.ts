@@ -1,4 +1,4 @@
-import { badgeTone, formatCellValue } from '@ostral/core/tables/cell-format';
+import { badgeTone, decimalsBelowOne, formatCellValue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue, workbookValue } from '@ostral/core/tables/workbook-value';
@@ -21,14 +21,19 @@ function xmlEscape(text: string): string {
 }
 
 /** As the table writes amounts: "€15.90" and "€0.0235", or "15,90 €" for a German. */
-function amountFormat({ currency = 'USD' }: DataTableColumn): string {
+function amountFormat(column: DataTableColumn, rows: DataTableRow[]): string {
+  const { currency = 'USD' } = column;
+  const decimals = rows.reduce(
+    (most, row) => Math.max(most, decimalsBelowOne(toNumber(exportedValue(column, row)) ?? 0) ?? 0),
+    0,
+  );
   const parts = new Intl.NumberFormat(undefined, { style: 'currency', currency }).formatToParts(0);
   const codes: Partial<Record<Intl.NumberFormatPartTypes, (value: string) => string>> = {
     currency: (sign) => `[$${sign}]`,
     literal: (text) => (text.trim() ? '' : ' '),
     integer: () => '#,##0',
     decimal: () => '.',
-    fraction: (zeros) => `${zeros.replace(/./gu, '0')}########`,
+    fraction: (zeros) => zeros.replace(/./gu, '0').padEnd(decimals, '#'),
   };
   return parts.map(({ type, value }) => codes[type]?.(value) ?? '').join('');
 }
@@ -127,7 +132,12 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
 }
 
 export function buildXlsx(columns: DataTableColumn[], rows: DataTableRow[]): Uint8Array<ArrayBuffer> {
-  const parts = Object.entries(xlsxParts(buildSheetXml(columns, rows), columns.map(amountFormat)));
+  const parts = Object.entries(
+    xlsxParts(
+      buildSheetXml(columns, rows),
+      columns.map((column) => amountFormat(column, rows)),
+    ),
+  );
   return new Uint8Array(zipSync(Object.fromEntries(parts.map(([path, xml]) => [path, strToU8(xml)]))));
 }
 
