@@ -62,6 +62,7 @@ test.each([
   // One person, as the address tells. It can be of only one of two.
   ['Müller, Eva <eva.mueller@example.com>', '"Müller, Eva" <eva.mueller@example.com>'],
   ['Anna Weber, Bo Weber <bo.weber@example.com>', 'Anna Weber, Bo Weber <bo.weber@example.com>'],
+  ['Bo (bo@example.com) <team@example.com>', 'team@example.com'],
   // Half of an address is somebody else's.
   ['d’arcy@example.com', 'd’arcy@example.com'],
   // A cell with two lines.

@@ -15,7 +15,7 @@ const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*
  * address is a name instead.
  */
 const WRAPPED_ADDRESS = new RegExp(
-  `${QUOTED}|['‘]?${ADDRESS}(?=['’]?\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
+  `${QUOTED}|[([‘']?${ADDRESS}(?=[)\\]’']?\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
   'gis',
 );
 
