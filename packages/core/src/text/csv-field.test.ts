@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withoutFormula } from './csv-field';
+import { withoutFormula, writesCommas } from './csv-field';
 
 test.each([
   '=1+1',
@@ -16,3 +16,7 @@ test.each(['+1 (415) 555-1212', '-5', '@ada | Founder', 'a=b', '- Great!\n- Call
     expect(withoutFormula(cell)).toBe(cell);
   },
 );
+
+test('a German spreadsheet expects other separators than an English one', () => {
+  expect([writesCommas('de'), writesCommas('en')]).toEqual([true, false]);
+});

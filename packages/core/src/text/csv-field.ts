@@ -13,3 +13,6 @@ export function withoutFormula(text: string): string {
 export function toCsvField(text: string): string {
   return /[",;\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
+
+/** Whether the user's computer writes 0.5 as "0,5". Spreadsheets there expect semicolons between the cells of a list. */
+export const writesCommas = (locale?: string) => new Intl.NumberFormat(locale).format(0.5).includes(',');

@@ -11,7 +11,7 @@ test('reads quotes, line breaks, short rows and a byte-order mark', () => {
   });
 });
 
-test('a semicolon separates cells only where it stands before the first comma, outside of quotes', () => {
+test('cells are separated by what stands first between them, outside of quotes', () => {
   expect(parseCsv('name;city\nAda;"Bonn; Berlin, Kiel"').rows).toEqual([
     { name: 'Ada', city: 'Bonn; Berlin, Kiel' },
   ]);

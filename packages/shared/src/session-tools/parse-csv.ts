@@ -1,12 +1,16 @@
 import { stripBom } from '@ostral/core/json/safe-json-parse';
+import { writesCommas } from '@ostral/core/text/csv-field';
 
 export interface CsvTable {
   headers: string[];
   rows: Record<string, string>[];
 }
 
-/** A spreadsheet program saves with semicolons where numbers have commas, as in German. */
-export const separatorOf = (text: string) => (/^(?:[^",\r\n]|"[^"]*")*;/.test(text) ? ';' : ',');
+/** What stands between the cells. A new list has what the user's spreadsheet program expects. */
+export function separatorOf(text: string): string {
+  const [, found] = /^(?:[^",;\r\n]|"[^"]*")*([,;])/.exec(text) ?? [];
+  return found ?? (writesCommas() ? ';' : ',');
+}
 
 /** A quote counts wherever it stands in a cell, and nothing is trimmed. */
 export function splitCells(text: string): string[][] {

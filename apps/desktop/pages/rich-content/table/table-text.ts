@@ -2,7 +2,7 @@ import { withoutResidue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue } from '@ostral/core/tables/workbook-value';
-import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
+import { toCsvField, withoutFormula, writesCommas } from '@ostral/core/text/csv-field';
 
 const cellText = ({ key, type }: DataTableColumn, row: DataTableRow) =>
   displayText(withoutResidue(cellOf(row, key), type));
@@ -19,10 +19,6 @@ export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]
     rows.map((row) => columns.map((column) => cellText(column, row))),
   );
 }
-
-/** Whether the user's computer writes 0.5 as "0,5". */
-const writesCommas = () =>
-  new Intl.NumberFormat().formatToParts(0.5).some(({ type, value }) => type === 'decimal' && value === ',');
 
 /**
  * RFC 4180, led by a line of the labels. Where numbers have commas, these have them too, and the cells semicolons between
