@@ -65,7 +65,9 @@ test.each([
 });
 
 test('a WhatsApp number or address is not a chat id', () => {
-  expect(normalizeWhatsappRecipientId(' +14155550123')).toBe('14155550123@s.whatsapp.net');
+  for (const written of [' +14155550123', '+1 (415) 555-0123', '001 415 555 0123'])
+    expect(normalizeWhatsappRecipientId(written)).toBe('14155550123@s.whatsapp.net');
+  expect(normalizeWhatsappRecipientId('+44 (0)20 7946 0958')).toBe('442079460958@s.whatsapp.net');
   expect(rejectInvalidWhatsappChatId(' 1-2@g.us ')).toContain('group JID');
   expect(rejectInvalidWhatsappChatId('123456')).toBeNull();
 });

@@ -15,13 +15,18 @@ const NOT_A_CHAT_ID = {
   lid: 'looks like a Unipile linked-identifier (LID), not a chat_id. Use a chat_id from whatsapp_list_chats.',
 };
 
+/** "+49 (0)170 123-4567", as people write it. Without its country, a number would be somebody else's. */
+const INTERNATIONAL_NUMBER = /^(?:\+|00)[\d\s().-]+$/;
+
 export function resolveWhatsappTarget(input: string): WhatsappTarget {
   const id = input.trim();
   if (id.endsWith(JID_SUFFIX)) return { kind: 'jid', jid: id };
   if (id.endsWith(GROUP_JID_SUFFIX)) return { kind: 'group_jid', id };
   if (id.endsWith(LID_SUFFIX)) return { kind: 'lid', id };
-  const digits = /^\+?(\d{7,15})$/.exec(id)?.[1];
-  return digits ? { kind: 'phone', jid: digits + JID_SUFFIX } : { kind: 'chat_id', chatId: id };
+  const digits = INTERNATIONAL_NUMBER.test(id) ? id.replace(/^00|\(0\)|\D/g, '') : id;
+  return /^\d{7,15}$/.test(digits)
+    ? { kind: 'phone', jid: digits + JID_SUFFIX }
+    : { kind: 'chat_id', chatId: id };
 }
 
 /** Null for a plain chat id; otherwise what the agent should do instead. */
