@@ -77,7 +77,10 @@ function drawBlocks(parent: HtmlParent): void {
   });
 }
 
-/** A workbook that opens the page, or into which a table is copied, is told which cells are texts. */
+/**
+ * A workbook that opens the page is told which cells are texts, and so is LibreOffice where a table is copied into it. What
+ * Excel would have to be told there, no browser copies.
+ */
 function keepTexts(table: HtmlElement): void {
   const rows = findAll(table, 'tr').map(elementsIn);
   const isText = findTexts(rows.map((cells) => cells.map((cell) => textOf(cell).trim())));
