@@ -195,7 +195,7 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   await expect(chat.locator('[data-model-routing-badge]')).toHaveCount(0);
 });
 
-test('after a crash an unsent message has its words and its files, and goes with them as they are then', async ({
+test('after a crash an unsent message has its words and its files, and goes with them as they were attached', async ({
   driver,
   model,
 }) => {
@@ -214,17 +214,23 @@ test('after a crash an unsent message has its words and its files, and goes with
   writeFileSync(picked[0]!, 'corrected');
   rmSync(picked[1]!);
 
-  const later = await driver.launch().window();
+  const reopened = driver.launch();
+  const later = await reopened.window();
   await later.locator('[data-session-id]').first().click();
   await expect(inputOf(later)).toContainText('and on and on and on');
   await expect(later.getByTestId('attach-button')).toHaveText('3 files');
   await inputOf(later).press('Enter');
   await expect.poll(() => model.turns.length).toBe(1);
-  const stored = [...(model.turns[0]?.raw ?? '').matchAll(/Stored at: ([^\]]+\.csv)\]/g)].map(
-    ([, path]) => path!,
-  );
+  const told = model.turns[0]?.raw ?? '';
+  expect(told).toMatch(/changed these files after they were attached[^:]*: [^:]*changed\.csv/);
+  const stored = [...told.matchAll(/Stored at: ([^\]]+\.csv)\]/g)].map(([, path]) => path!);
   const texts = new Set(stored.map((path) => readFileSync(path, 'utf8')));
-  expect(texts).toEqual(new Set(['corrected', 'as chosen', 'as dropped']));
+  expect(texts).toEqual(new Set(['as chosen', 'as dropped']));
+  await reopened.answerNextDialog('Open as Attached');
+  await later.getByTitle(`Open ${picked[0]}`).click();
+  await expect.poll(async () => (await reopened.desktop()).openedPaths).toHaveLength(1);
+  const [opened = ''] = (await reopened.desktop()).openedPaths;
+  expect(readFileSync(opened, 'utf8')).toBe('as chosen');
   await expect
     .poll(() => readFileSync(join(driver.configDir, 'draft-files', 'index.json'), 'utf8').trim())
     .toBe('{}');

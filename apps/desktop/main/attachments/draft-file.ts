@@ -1,18 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import { isAbsolute, parse } from 'node:path';
+import { parse } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
-import {
-  deleteUnusedDraftFiles,
-  getAllDraftFiles,
-  type KeptFile,
-  readDraftFile,
-  writeDraftFile,
-} from '@ostral/shared/config/draft-files';
+import { type KeptFile, readDraftFile, writeDraftFile } from '@ostral/shared/config/draft-files';
 import { z } from 'zod';
 import { thumbnailOfFile } from '../files/attachment-thumbnails';
-import { registerPickedFile, wasPicked } from '../files/picked-files';
 import { type SessionLocation, sessionFileAttachmentService } from './session-file-attachment-service';
 import { unwrapSessionFile } from './session-file-result';
 
@@ -24,6 +17,7 @@ export const attachmentSchema = z.object({
   path: text.optional(),
   mimeType: text,
   size: z.number().nonnegative(),
+  modifiedAt: z.number().optional(),
   base64: text.optional(),
   text: text.optional(),
   thumbnailBase64: text.optional(),
@@ -47,18 +41,13 @@ export async function withKeptContent(attachment: GivenAttachment): Promise<Give
   return keptAs ? { ...attachment, base64: (await readDraftFile(keptAs)).toString('base64') } : attachment;
 }
 
-/** At the next start, a path is taken for one that the user has chosen. */
-export function withChosenPath(file: KeptFile): KeptFile {
-  return wasPicked(file.path) ? file : { ...file, path: file.name };
-}
-
 /** For a message that goes back into its chat's draft. */
 export async function toDraftFile(
   thumbnails: ThumbnailsFacet,
   session: SessionLocation,
   attachment: StoredAttachment,
 ): Promise<KeptFile> {
-  const { type, mimeType, size } = attachment;
+  const { type, mimeType, size, modifiedAt } = attachment;
   const found = await sessionFileAttachmentService.resolveStoredAttachmentDescriptor({
     ...session,
     attachment,
@@ -68,13 +57,6 @@ export async function toDraftFile(
   const name = type === 'image' ? parse(attachment.name).name + parse(path).ext : attachment.name;
   const thumbnailBase64 = await thumbnailOfFile(thumbnails, path).catch(() => null);
   const keptAs = await writeDraftFile(await readFile(path));
-  const file = { type, name, mimeType, size, path: attachment.originalPath ?? name, keptAs };
-  return withChosenPath(thumbnailBase64 ? { ...file, thumbnailBase64 } : file);
-}
-
-/** At the start. The files that the user chose can be read again, so that their messages go with them as they are then. */
-export async function restoreDraftFiles(): Promise<void> {
-  for (const { path } of Object.values(getAllDraftFiles()).flat())
-    if (isAbsolute(path)) registerPickedFile(path);
-  await deleteUnusedDraftFiles();
+  const file = { type, name, mimeType, size, modifiedAt, path: attachment.originalPath ?? name, keptAs };
+  return thumbnailBase64 ? { ...file, thumbnailBase64 } : file;
 }

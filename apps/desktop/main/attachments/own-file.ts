@@ -1,5 +1,6 @@
-import { chmod, mkdir, realpath, stat } from 'node:fs/promises';
+import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
+import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
@@ -28,6 +29,8 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
 
 interface Source {
   originalPath?: string;
+  /** Of the user's own file, when they attached it. */
+  modifiedAt?: number;
   /** Of the copy as it was made, where that differs from the file. */
   size?: number;
 }
@@ -44,27 +47,75 @@ function findSource({ workspaceRootPath, sessionId, ref }: KeptFile): Source | u
 
 const statOf = (path: string) => stat(path).catch(() => undefined);
 
+async function isSameFile(own: string, copy: string): Promise<boolean> {
+  const [one, other] = await Promise.all([readFile(own), readFile(copy)]);
+  return one.equals(other);
+}
+
+interface Versions {
+  /** What the message or card shows. */
+  shown: string;
+  /** The user's own file, where it is no longer what they attached. */
+  changed?: string;
+}
+
+async function findVersions(path: string): Promise<Versions> {
+  const kept = await locateKeptFile(path);
+  const { originalPath, modifiedAt, size }: Source = (kept && findSource(kept)) ?? {};
+  if (!originalPath) return { shown: path };
+  const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
+  if (!own?.isFile()) return { shown: path };
+  const isCopyChanged = copy && copy.size !== (size ?? own.size);
+  if (isCopyChanged && copy.mtimeMs > own.mtimeMs) return { shown: path };
+  const isAsSent =
+    !kept?.ref.startsWith('attachments/') ||
+    own.mtimeMs === modifiedAt ||
+    (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)));
+  return isAsSent ? { shown: originalPath } : { shown: path, changed: originalPath };
+}
+
 /**
- * The user's own file, while it is there, in place of the copy that a chat keeps of it: what they change in the copy is
- * missing from their file. A copy that was changed later than the file stands for itself. Pass the real path.
+ * The user's own file in place of the copy that a chat keeps of it, since what they change in the copy is missing from their
+ * file: for a result of the agent always, for an attachment while it is what was sent. A copy that was changed later than
+ * the file stands for itself. Pass the real path.
  */
 export async function findOwnFile(path: string): Promise<string> {
-  const kept = await locateKeptFile(path);
-  const { originalPath, size }: Source = (kept && findSource(kept)) ?? {};
-  if (!originalPath) return path;
-  const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
-  if (!own?.isFile()) return path;
-  const isCopyChanged = copy && copy.size !== (size ?? own.size);
-  return isCopyChanged && copy.mtimeMs > own.mtimeMs ? path : originalPath;
+  return (await findVersions(path)).shown;
+}
+
+/**
+ * The same for the user to go on with. Whether their own file is by now a newer version of what they attached, or another
+ * document that has taken its name, only they can tell. Undefined when they call it off.
+ */
+export async function chooseFile(
+  { dialogs }: Pick<Host, 'dialogs'>,
+  parentId: number,
+  verb: 'Open' | 'Show',
+  path: string,
+): Promise<string | undefined> {
+  const { shown, changed } = await findVersions(path);
+  if (!changed) return shown;
+  const answer = await dialogs.showMessageBox({
+    parentId,
+    type: 'question',
+    message: `“${basename(changed)}” has changed since you attached it.`,
+    buttons: [`${verb} as It Is Now`, `${verb} as Attached`, 'Cancel'],
+    cancelId: 2,
+  });
+  return [changed, path][answer];
 }
 
 /**
  * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected:
- * their own file has moved, or was dropped into the chat, which hides its place, and would lack what they add to the copy.
- * The copy itself stays as it is, since an agent that copies it would copy the protection, too.
+ * their own file has moved or changed, or was dropped into the chat, which hides its place, and would lack what they add to
+ * the copy. The copy itself stays as it is, since an agent that copies it would copy the protection, too.
  */
-export async function findFileToOpen(path: string): Promise<string> {
-  const file = await findOwnFile(path);
+export async function chooseFileToOpen(
+  host: Pick<Host, 'dialogs'>,
+  parentId: number,
+  path: string,
+): Promise<string | undefined> {
+  const file = await chooseFile(host, parentId, 'Open', path);
   const kept = file === path ? await locateKeptFile(path) : undefined;
   const copy = await statOf(path);
   if (!copy || !kept?.ref.startsWith('attachments/') || findSource(kept)?.size !== copy.size) return file;

@@ -41,7 +41,7 @@ export interface ResolvedSessionFile {
 export type ModelAttachment = FileAttachment &
   Pick<
     StoredAttachment,
-    'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized' | 'pageCount'
+    'storedPath' | 'originalPath' | 'modifiedAt' | 'markdownPath' | 'unreadable' | 'wasResized' | 'pageCount'
   > & {
     ref: SessionFileRef;
   };
@@ -201,6 +201,7 @@ async function prepareStoredAttachmentForModel(
       ref,
       ...pickDefined(input.attachment, [
         'originalPath',
+        'modifiedAt',
         'markdownPath',
         'unreadable',
         'wasResized',

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -124,9 +124,8 @@ export async function storeAttachmentToDisk(
   attachment: IncomingAttachment,
 ): Promise<StoredAttachment> {
   const session = { workspaceRootPath, sessionId };
-  const { type, name, path: originalPath = '' } = attachment;
+  const { type, name, path: originalPath = '', modifiedAt } = attachment;
   try {
-    const modifiedAt = (await stat(originalPath).catch(() => undefined))?.mtimeMs;
     const { content, fileName, ...described } = await preparePayload(app, attachment);
     const id = randomUUID();
     const storedName = `${id}_${sanitizeSessionAttachmentFilename(fileName)}`;

@@ -9,7 +9,6 @@ import { readDraftFile } from '@ostral/shared/config/draft-files';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
-import { readCurrentFile } from '../attachments/current-file';
 import { attachmentSchema, keepContent, withKeptContent } from '../attachments/draft-file';
 import { findOwnFile } from '../attachments/own-file';
 import { storeAttachmentToDisk, toStoreAttachmentError } from '../attachments/store-attachment';
@@ -87,7 +86,7 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
         deps.host.app,
         workspaceRootPath,
         text.parse(sessionId),
-        (await readCurrentFile(attachment.path)) ?? (await withKeptContent(attachment)),
+        await withKeptContent(attachment),
       );
     } catch (error) {
       ipcLog.error('storeAttachment error:', toErrorMessage(error));

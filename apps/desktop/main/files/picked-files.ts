@@ -22,10 +22,6 @@ export function resolvePickedFile(handle: string): string | undefined {
   return picks.get(handle);
 }
 
-export function wasPicked(path: string): boolean {
-  return [...picks.values()].includes(path);
-}
-
 export function toPickedFiles(paths: readonly string[]): Promise<PickedFile[]> {
   return Promise.all(
     paths.map(async (chosen) => {

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -87,52 +88,67 @@ test("the file dialog of a chat's drafts begins where the agent's latest documen
   expect(begins).toEqual([sdkCwd, undefined, undefined]);
 });
 
-test("an attached file goes as it is when it is sent, and leads to the user's own from then on", async () => {
+test('what was attached is sent and shown, and the user is asked which file to open once theirs has changed', async () => {
   const { host, root, page } = start();
   registerShellChannels(host);
-  const own = join(homedir(), 'Letter.txt');
-  writeFileSync(own, 'Dear');
-  host.desktop.answerNextDialog([own]);
-  const [picked] = await page.openFileDialog();
-  const attachment = await page.readFileAttachment(picked?.handle ?? '');
-  if (!attachment) throw new Error('The picked file was not read');
-
-  writeFileSync(own, 'Dear Ada');
-  const stored = await page.storeAttachment('s1', attachment);
-  const { ref = '', storedPath } = stored;
-  expect(readFileSync(storedPath, 'utf8')).toBe('Dear Ada');
-  rmSync(own);
-  expect(readFileSync((await page.storeAttachment('s1', attachment)).storedPath, 'utf8')).toBe('Dear');
-
+  const own = join(homedir(), 'statement.csv');
+  async function attach(content: string) {
+    writeFileSync(own, content);
+    host.desktop.answerNextDialog([own]);
+    const [picked] = await page.openFileDialog();
+    const attachment = await page.readFileAttachment(picked?.handle ?? '');
+    if (!attachment) throw new Error('The picked file was not read');
+    await fileClockPasses();
+    return attachment;
+  }
+  const chosen = [await attach('October'), await attach('November')];
+  const stored = await Promise.all(chosen.map((attachment) => page.storeAttachment('s1', attachment)));
+  const [october, november] = stored as [StoredAttachment, StoredAttachment];
   writeOstralSidecar(root, 's1', {
     sidecarVersion: 1,
     sessionId: 's1',
     createdAt: 1,
     lastUsedAt: 1,
-    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments: [stored] } } },
+    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments: stored } } },
   });
-  async function open() {
+  const read = async ({ ref = '', storedPath }: StoredAttachment) => [
+    await page.readSessionFile('s1', ref),
+    await page.readFile(storedPath),
+  ];
+  async function open({ ref = '', storedPath }: StoredAttachment) {
+    host.desktop.shownDialogs.splice(0);
     await page.openSessionFile('s1', ref);
     await page.openFile(storedPath);
     await page.showSessionFileInFolder('s1', ref);
-    return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
+    const paths = [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
+    return { paths, questions: host.desktop.shownDialogs.length };
   }
-  // Their own may have been moved, and would lack what they add to the copy.
-  const shown = join(getOpenedAttachmentsPath(root, 's1'), basename(storedPath));
-  expect(await open()).toEqual([shown, shown, storedPath]);
-  expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['Dear Ada', 0]);
-  await fileClockPasses();
-  writeFileSync(storedPath, 'Dear Eva');
-  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
-  writeFileSync(own, 'Dear Ada Lovelace');
-  expect(await open()).toEqual([own, own, own]);
-  expect([await page.readSessionFile('s1', ref), await page.readFile(storedPath)]).toEqual([
-    'Dear Ada Lovelace',
-    'Dear Ada Lovelace',
+  expect([await read(october), await read(november)]).toEqual([
+    ['October', 'October'],
+    ['November', 'November'],
   ]);
-  writeFileSync(storedPath, 'Corrected where the user could not know it');
+  expect(await open(november)).toEqual({ paths: [own, own, own], questions: 0 });
+  // A copy that was put back has another time.
   utimesSync(own, 1, 1);
-  expect(await open()).toEqual([storedPath, storedPath, storedPath]);
+  expect(await open(november)).toEqual({ paths: [own, own, own], questions: 0 });
+
+  // Opened in a program, it is write-protected: what the user adds to the copy would be missing from their own file.
+  const shown = join(getOpenedAttachmentsPath(root, 's1'), basename(october.storedPath));
+  for (const answer of ['Open as Attached', 'Open as It Is Now', 'Show as Attached'])
+    host.desktop.answerNextDialog([answer]);
+  expect(await open(october)).toEqual({ paths: [shown, own, october.storedPath], questions: 3 });
+  expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['October', 0]);
+  expect(await open(october)).toEqual({ paths: [], questions: 3 });
+
+  rmSync(own);
+  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 0 });
+  await fileClockPasses();
+  writeFileSync(october.storedPath, 'OCTOBER');
+  expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
+  writeFileSync(own, 'December');
+  utimesSync(own, 1, 1);
+  writeFileSync(october.storedPath, 'Corrected where the user could not know it');
+  expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
   expect(await deleteSession(root, 's1')).toBe(true);
   expect(existsSync(shown)).toBe(false);
 });

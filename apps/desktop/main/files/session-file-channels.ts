@@ -1,7 +1,7 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { findFileToOpen, findOwnFile, findOwnFileForPage } from '../attachments/own-file';
+import { chooseFile, chooseFileToOpen, findOwnFile, findOwnFileForPage } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
@@ -28,8 +28,6 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   const resolve = async (action: string, call: Call) =>
     unwrapSessionFile(action, await files.resolveSessionAttachment(locate(call)));
 
-  const resolveOwn = async (action: string, call: Call) => findOwnFile((await resolve(action, call)).path);
-
   channels.handle('READ_SESSION_FILE', async (...call) => {
     const result = await files.readSessionAttachment(locate(call));
     return unwrapSessionFile('read session file', result).content;
@@ -51,18 +49,23 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
     return readStats(await findOwnFileForPage(path));
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
-    const path = await findFileToOpen((await resolve('open session file', call)).path);
+    const { path: kept } = await resolve('open session file', call);
+    const path = await chooseFileToOpen(deps.host, call[0].id, kept);
+    if (!path) return;
     await openFile(shell, path).catch((cause) => {
       throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
     });
   });
   channels.handle('SHOW_SESSION_FILE_IN_FOLDER', async (...call) => {
-    await shell.showItemInFolder(await resolveOwn('show session file in folder', call));
+    const { path: kept } = await resolve('show session file in folder', call);
+    const path = await chooseFile(deps.host, call[0].id, 'Show', kept);
+    if (path) await shell.showItemInFolder(path);
   });
   channels.on('START_SESSION_FILE_DRAG', async (sender, ...args) => {
     try {
       if (!fileDrag) throw new Error('This host cannot drag files out of a window');
-      await fileDrag.start(sender.id, await resolveOwn('start session file drag', [sender, ...args]));
+      const { path } = await resolve('start session file drag', [sender, ...args]);
+      await fileDrag.start(sender.id, await findOwnFile(path));
     } catch (error) {
       ipcLog.error('startSessionFileDrag error:', failureMessage(error, 'Unknown error'));
     }

@@ -179,7 +179,7 @@ test('thumbnails are served for attachments only', async () => {
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 404]);
 });
 
-test('the thumbnail of an attached picture shows what a click opens', async () => {
+test('the thumbnail of an attached picture shows what was sent, whatever has taken its name', async () => {
   const root = getWorkspaces()[0]?.rootPath ?? '';
   const [kept, own] = [join(root, 'sessions/s1/attachments/a.png'), join(homedir(), 'a.png')];
   mkdirSync(dirname(kept), { recursive: true });
@@ -197,5 +197,5 @@ test('the thumbnail of an attached picture shows what a click opens', async () =
     entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } },
   });
   const thumbnail = await createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(kept)}`);
-  expect((await sharp(await thumbnail.bytes()).stats()).dominant).toMatchObject({ r: 8, b: 248 });
+  expect((await sharp(await thumbnail.bytes()).stats()).dominant).toMatchObject({ r: 248, b: 8 });
 });

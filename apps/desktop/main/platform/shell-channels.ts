@@ -3,7 +3,7 @@ import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { findFileToOpen, findOwnFile } from '../attachments/own-file';
+import { chooseFile, chooseFileToOpen, findOwnFile } from '../attachments/own-file';
 import { failureMessage } from '../ipc/failure-message';
 import { openFile } from './open-file';
 import { resolveAndValidateFilePath } from './validate-file-path';
@@ -25,7 +25,8 @@ async function explainingFailure(
 const guardedPath = (path: unknown) => resolveAndValidateFilePath(z.string().parse(path));
 
 /** What pages hand to the operating system: links, and files to open, reveal or drag. */
-export function registerShellChannels({ channels, shell, fileDrag }: Host): void {
+export function registerShellChannels(host: Host): void {
+  const { channels, shell, fileDrag } = host;
   channels.handle('OPEN_URL', (_sender, received) =>
     explainingFailure('openUrl', 'Failed to open URL', () => {
       const url = z.string().parse(received);
@@ -33,15 +34,17 @@ export function registerShellChannels({ channels, shell, fileDrag }: Host): void
       return shell.openExternal(assertAllowedExternalUrl(url).href);
     }),
   );
-  channels.handle('OPEN_FILE', (_sender, path) =>
-    explainingFailure('openFile', 'Failed to open file', async () =>
-      openFile(shell, await findFileToOpen(await guardedPath(path))),
-    ),
+  channels.handle('OPEN_FILE', ({ id }, requested) =>
+    explainingFailure('openFile', 'Failed to open file', async () => {
+      const path = await chooseFileToOpen(host, id, await guardedPath(requested));
+      if (path) await openFile(shell, path);
+    }),
   );
-  channels.handle('SHOW_IN_FOLDER', (_sender, path) =>
-    explainingFailure('showInFolder', 'Failed to show in folder', async () =>
-      shell.showItemInFolder(await findOwnFile(await guardedPath(path))),
-    ),
+  channels.handle('SHOW_IN_FOLDER', ({ id }, requested) =>
+    explainingFailure('showInFolder', 'Failed to show in folder', async () => {
+      const path = await chooseFile(host, id, 'Show', await guardedPath(requested));
+      if (path) await shell.showItemInFolder(path);
+    }),
   );
   channels.on('START_DRAG', async ({ id }, path) => {
     try {

@@ -11,7 +11,6 @@ import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
 import { onTestFinished, vi } from 'vitest';
-import { refreshAttachment } from '../attachments/current-file';
 import { toDraftFile } from '../attachments/draft-file';
 import { createAccount } from '../auth/account.fixture';
 import { TeamMemorySync } from '../sync/team-memory-sync';
@@ -85,8 +84,6 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     proxyUrl: backend.url,
     isPackaged: false,
     resolveClaudeRuntime: () => ({ diagnostics: { mode: 'dev', resolution: 'sdk-auto' } }),
-    refreshAttachment: (session, attachment) =>
-      refreshAttachment(createMemoryHost().app, session, attachment),
     toDraftFile: (session, attachment) => toDraftFile(createMemoryHost().thumbnails, session, attachment),
     authProvider,
     backendFetch,

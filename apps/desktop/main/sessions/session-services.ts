@@ -21,8 +21,6 @@ export interface SessionServices extends SessionRuntimePorts {
   backendUrl: string;
   isPackaged: boolean;
   resolveClaudeRuntime(): ClaudeRuntimeConfig;
-  /** Stores an attached file anew when the user has changed theirs since. */
-  refreshAttachment(session: SessionLocation, attachment: StoredAttachment): Promise<StoredAttachment>;
   /** Makes an attached file one of the chat's draft again. */
   toDraftFile(session: SessionLocation, attachment: StoredAttachment): Promise<KeptFile>;
   authProvider?: AuthProvider;

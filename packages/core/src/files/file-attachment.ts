@@ -11,6 +11,8 @@ export interface FileAttachment {
   mimeType: string;
   /** Bytes on disk. */
   size: number;
+  /** Of the user's own file, when it was read. */
+  modifiedAt?: number;
   /** The whole file, unless it is `keptAs`. */
   base64?: string;
   /** A pasted text, which has no file. */

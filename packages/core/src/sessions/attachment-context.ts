@@ -1,4 +1,5 @@
 import { onOneLine } from '../text/quoted-text';
+import { timeOfChange } from '../text/time-of-change';
 import type { StoredAttachment } from '../transcript/stored-attachment';
 import { UNREADABLE_REASONS } from '../transcript/unreadable-reason';
 
@@ -6,7 +7,14 @@ export type AttachmentContextDescriptor = Pick<StoredAttachment, 'name'> &
   Partial<
     Pick<
       StoredAttachment,
-      'ref' | 'storedPath' | 'originalPath' | 'markdownPath' | 'unreadable' | 'wasResized' | 'pageCount'
+      | 'ref'
+      | 'storedPath'
+      | 'originalPath'
+      | 'modifiedAt'
+      | 'markdownPath'
+      | 'unreadable'
+      | 'wasResized'
+      | 'pageCount'
     >
   >;
 
@@ -34,11 +42,13 @@ export function hasAttachmentFileRoute(
 
 /** Each thing that there is to say about the place of an attachment, with its label. */
 export function describeAttachmentPlace(attachment: AttachmentContextDescriptor): [string, string][] {
-  const { ref, storedPath, originalPath, markdownPath, unreadable, wasResized, pageCount } = attachment;
-  const lines: [string, string | false | undefined][] = [
+  const { ref, storedPath, originalPath, modifiedAt, markdownPath, unreadable, wasResized, pageCount } =
+    attachment;
+  const lines: [string, string | false | 0 | undefined][] = [
     ['Session ref', ref],
     ['Stored at', storedPath],
     ['Copy of', originalPath],
+    ['Note', modifiedAt && `the copy is of the version dated ${timeOfChange(modifiedAt)}`],
     [markdownPath?.endsWith('.md') ? 'Markdown version' : 'UTF-8 version', markdownPath],
     ['Note', unreadable && `the file ${UNREADABLE_REASONS[unreadable]}`],
     ['Note', wasResized && "this is a reduced version of the user's picture"],

@@ -19,7 +19,7 @@ export interface StoredAttachment {
   pageCount?: number;
   /** Where the user's own file is, of which this is a copy. */
   originalPath?: string;
-  /** Of the user's own file, when it was copied. An older version that is put in its place has an earlier time. */
+  /** Of the user's own file, when they attached it. An older version that is put in its place has an earlier time. */
   modifiedAt?: number;
   /** A version that the agent can read: an office document as markdown, or a text in UTF-8. */
   markdownPath?: string;

@@ -16,7 +16,7 @@ export function resolvePath(filePath: string): string {
 async function read(path: string): Promise<FileAttachment | null> {
   const stats = await stat(path);
   if (!stats.isFile()) return null;
-  const { size } = stats;
+  const { size, mtimeMs: modifiedAt } = stats;
   const name = basename(path);
   const [label, limit] =
     getFileType(path) === 'image'
@@ -28,7 +28,14 @@ async function read(path: string): Promise<FileAttachment | null> {
     );
   }
   const bytes = await readFile(path);
-  return { ...identifyFile(name, bytes), path, name, size: bytes.length, base64: bytes.toString('base64') };
+  return {
+    ...identifyFile(name, bytes),
+    path,
+    name,
+    size: bytes.length,
+    modifiedAt,
+    base64: bytes.toString('base64'),
+  };
 }
 
 /** Null when there is no readable file. An oversized one throws, with a message that is meant for the user. */

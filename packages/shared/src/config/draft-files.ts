@@ -16,6 +16,7 @@ export const keptFileSchema = z.object({
   name: z.string(),
   mimeType: z.string(),
   size: z.number(),
+  modifiedAt: z.number().optional(),
   thumbnailBase64: z.string().optional(),
   keptAs: z.uuid(),
 }) satisfies z.ZodType<FileAttachment>;

@@ -1,7 +1,6 @@
 import { extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { track } from '../../analytics/analytics';
-import { refreshAttachment } from '../../attachments/current-file';
 import { toDraftFile } from '../../attachments/draft-file';
 import { resolveClaudeRuntimeForMain } from '../../runtime/claude-runtime';
 import { SessionJanitor } from '../../sessions/janitor/session-janitor';
@@ -24,7 +23,6 @@ export function createSessionGroup(services: CoreServices) {
     backendUrl: backend.backendUrl,
     isPackaged: host.app.isPackaged,
     resolveClaudeRuntime: () => resolveClaudeRuntimeForMain(host.app),
-    refreshAttachment: (session, attachment) => refreshAttachment(host.app, session, attachment),
     toDraftFile: (session, attachment) => toDraftFile(host.thumbnails, session, attachment),
     broadcastInvalidation: services.broadcastInvalidation,
     authProvider: services.authProvider,

@@ -1,5 +1,5 @@
+import { deleteUnusedDraftFiles } from '@ostral/shared/config/draft-files';
 import { migrateOrphanedDefaultConnections } from '@ostral/shared/config/llm-connections';
-import { restoreDraftFiles } from '../../attachments/draft-file';
 import { migrateOpusEffortDowngradeIfNeeded } from '../../config-migrations/opus-effort-downgrade';
 import { createConfigMigrations, runConfigMigrations } from '../../config-migrations/run-config-migrations';
 import { cleanupSessionConfigWatchers } from '../config-watcher/workspace-config-watchers';
@@ -38,7 +38,7 @@ export async function initialize(context: SessionContext): Promise<void> {
   );
   await loadSessions(context);
   returnAnswers(context);
-  await restoreDraftFiles().catch((error: unknown) =>
+  await deleteUnusedDraftFiles().catch((error: unknown) =>
     log.warn('Failed to clear away the files of sent messages:', error),
   );
   migrateAutomationSessionsHidden(context);

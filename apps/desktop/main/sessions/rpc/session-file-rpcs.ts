@@ -9,7 +9,7 @@ import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
-import { attachmentSchema, keepContent, withChosenPath } from '../../attachments/draft-file';
+import { attachmentSchema, keepContent } from '../../attachments/draft-file';
 import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
 import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
@@ -119,9 +119,8 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
       return answer('Failed to keep the files of a draft', 'retry', async () => {
         const session = sessions.resolve(sessionId);
         if (!session) return null;
-        const kept = files.map(withChosenPath);
-        setDraftFiles(session.id, kept);
-        events.sendUpdate(session, { kind: 'draft_files', files: kept });
+        setDraftFiles(session.id, files);
+        events.sendUpdate(session, { kind: 'draft_files', files });
         return null;
       });
     },

@@ -109,25 +109,14 @@ async function recordTaskUpdate(
   );
 }
 
-async function withCurrentFiles(
-  { services }: SessionContext,
-  { id: sessionId, workspace }: SessionInstance,
-  outgoing: OutgoingMessage,
-): Promise<OutgoingMessage> {
-  const session = { workspaceRootPath: workspace.rootPath, sessionId };
-  const refreshed = outgoing.storedAttachments?.map((file) => services.refreshAttachment(session, file));
-  return refreshed ? { ...outgoing, storedAttachments: await Promise.all(refreshed) } : outgoing;
-}
-
 /** Makes the message a user row, and returns the turn that is to answer it. */
 async function acceptMessage(
   context: SessionContext,
   session: SessionInstance,
-  given: OutgoingMessage,
+  outgoing: OutgoingMessage,
   skills: LoadedSkill[],
 ): Promise<SessionTurnRequest | undefined> {
-  const { modelContextBlocks, onboardingNextSteps } = given.options;
-  const outgoing = await withCurrentFiles(context, session, given);
+  const { modelContextBlocks, onboardingNextSteps } = outgoing.options;
   const { attachments, unreadableNames } = await prepareModelAttachmentsForSend(session, outgoing);
   // The user may have taken it back.
   if (outgoing.queued && !takePendingInput(context, session, outgoing.queued)) return undefined;
@@ -146,7 +135,7 @@ async function acceptMessage(
     session.agent?.setOnboardingNextStepsHint(session.onboardingNextStepsHint);
   }
 
-  const missingFiles = [...(given.options.missingFiles ?? []), ...unreadableNames];
+  const missingFiles = [...(outgoing.options.missingFiles ?? []), ...unreadableNames];
   const options = { ...outgoing.options, ...(missingFiles.length > 0 && { missingFiles }) };
   const turn = buildTurnRequest(session, { ...outgoing, attachments, options }, skills);
   if (modelContextBlocks?.length) {

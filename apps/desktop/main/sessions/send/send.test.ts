@@ -86,31 +86,41 @@ test('a queued message is on disk at once; one that fails before its turn stays,
   ]);
 });
 
-test('a message that has waited takes along what the user has made of its files by then', async () => {
+test('a message that has waited goes with its files as they were attached, and says which have changed since', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
-  const files = ['Letter.txt', 'gone.txt'].map((name) => join(homedir(), name));
-  for (const path of files) writeFileSync(path, 'Dear');
-  const stored = files.map(async (path) =>
-    storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, {
-      ...(await readFileAttachment(path))!,
-      path,
-    }),
-  );
+  const [letter = '', statement = ''] = ['Letter.txt', 'statement.csv'].map((name) => join(homedir(), name));
+  const attach = async (path: string, content: string) => {
+    writeFileSync(path, content);
+    const file = (await readFileAttachment(path))!;
+    await fileClockPasses();
+    return storeAttachmentToDisk(createMemoryHost().app, session.workspace.rootPath, session.id, file);
+  };
   const gate = Promise.withResolvers<void>();
   app.model.script([stall(gate.promise), text('1')]);
   await app.manager.sendMessage(session.id, 'one');
-  await app.manager.sendMessage(session.id, 'Mail it', undefined, await Promise.all(stored));
-  writeFileSync(files[0]!, 'Dear Ada');
-  rmSync(files[1]!);
+  await app.manager.sendMessage(session.id, 'Mail it, and add these up', undefined, [
+    await attach(letter, 'Dear'),
+    await attach(statement, 'October'),
+    await attach(statement, 'November'),
+  ]);
+  writeFileSync(letter, 'Dear Ada');
   gate.resolve();
 
   await app.settled(2);
   const sent = session.entries.flatMap((entry) =>
     entry.type === 'user' ? (entry.ostral?.attachments ?? []) : [],
   );
-  expect(sent.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual(['Dear Ada', 'Dear']);
-  for (const { ref } of sent) expect(app.model.turns.at(-1)?.raw).toContain(ref);
+  expect(sent.map(({ storedPath }) => readFileSync(storedPath, 'utf8'))).toEqual([
+    'Dear',
+    'October',
+    'November',
+  ]);
+  const told = app.model.turns.at(-1)!.raw;
+  for (const { ref } of sent) expect(told).toContain(ref);
+  expect(told).toMatch(/changed these files after they were attached[^.]*Letter\.txt/);
+  expect(told).not.toMatch(/changed these files after they were attached[^:]*:[^:]*statement\.csv/);
+  expect(told.match(/statement\.csv\]\\n\[Note: the copy is of the version dated /g)).toHaveLength(2);
 });
 
 test('the agent hears that a picture was made smaller for it, and which files have changed, or gone, since they were exchanged', async () => {
@@ -138,7 +148,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
     toolUse('mcp__session__save_to_crm', { collection: 'People', rows: [{ name: 'Bo' }, { name: 'Cy' }] }),
   );
   const first = await hears('Count these', orders, photo, scan);
-  expect(first).toMatch(/Mug\.png\]\\n\[Note: this is a reduced version/);
+  expect(first).toMatch(/Mug\.png\].*\[Note: this is a reduced version/);
   expect(first).toMatch(/Receipts\.tif\].*\[Note: this is page 1 of 2, /);
   expect(first).not.toContain('changed these files');
 
@@ -146,7 +156,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   for (const path of [orders!, stock!]) writeFileSync(path, 'Mugs;3');
   writeFileSync(people, 'name\nBo');
   await app.restart();
-  const change = /changed these files after you last got, read, wrote or handed them over: .*?What you/g;
+  const change = /changed these files after they were attached, .*?Read them again/g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
   expect(changes).toMatch(/people\.csv.*Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
   await fileClockPasses();

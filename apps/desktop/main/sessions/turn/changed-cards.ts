@@ -1,9 +1,9 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { timeOfChange } from '@ostral/core/text/time-of-change';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { timeOfChange } from './changed-files';
 
 /**
  * When the agent drafted or last listed each card, in a chat or in the one that it was forked from. The answer to a change of

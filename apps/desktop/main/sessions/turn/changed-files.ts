@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
+import { timeOfChange } from '@ostral/core/text/time-of-change';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
@@ -16,9 +17,6 @@ import { listKnownFiles, ownFolderOf } from './known-files';
 const PATIENCE_MS = 1000;
 /** The latest of them, so that the text does not end before it says what to do. */
 const MAX_NAMED = 15;
-
-export const timeOfChange = (at: number) =>
-  new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 
 interface ChangedFile {
   path: string;
@@ -96,7 +94,7 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
       .map(({ path, changedAt }) => describe(path, `now dated ${timeOfChange(changedAt)}`));
     if (changed.length > MAX_NAMED) files.push(`and ${changed.length - MAX_NAMED} more`);
     texts.push(
-      `The user, or you, changed these files after you last got, read, wrote or handed them over: ${files.join(', ')}. What you know of one from before that is out of date, so read it again before you rely on it.`,
+      `The user, or you, changed these files after they were attached, or after you last read, wrote or handed them over: ${files.join(', ')}. Read them again where they lie before you rely on what you know of them. A newer version of the same document, as when the user has corrected a letter, is the one to work with, also in place of an attached copy. Where another document has taken the name, such as the next month's statement, the attached copy is still what the user sent.`,
     );
   }
   return texts.length > 0 ? [createOstralContextBlock('changed_files', texts.join('\n'))] : [];
