@@ -35,6 +35,7 @@ test.each([
   '1. [ ] **open**\n2. [x] done\n   - [x] too',
   '1. [x] done\n\n   More',
   '0. Plan\n1. Start\n   - now',
+  'See [the **docs**][1], 5 [1][2] and net[^n]\n\n[1]: https://a.example/b_c "Docs"\n[2]: /b\n\n[^n]: *all*',
 ])('writes %j as it was read', (markdown) => {
   expect(new MarkdownExporter('').export(load(inStandardMarkdown(markdown)))).toBe(markdown);
 });

@@ -13,3 +13,10 @@ test('figures that were written as raised are shown so, and the rest of the text
   render(<MarkdownEditor version={0} initialContent="**CO<sub>2</sub>**: 10<sup>-3</sup> <b>" />);
   expect((await screen.findByText('CO₂')).parentElement?.textContent).toBe('CO₂: 10⁻³ <b>');
 });
+
+test('a document whose links have their addresses at its end is shown with its form', async () => {
+  const text = 'See **[the docs][1]**\n\n[1]: https://a.example "Docs"\n[//]: # (Ask Bo)';
+  render(<MarkdownEditor version={0} initialContent={text} />);
+  const lines = (await screen.findByText('[the docs][1]')).closest('[role="textbox"]')?.children ?? [];
+  expect([...lines].map(({ textContent }) => textContent)).toEqual(text.replaceAll('**', '').split('\n\n'));
+});

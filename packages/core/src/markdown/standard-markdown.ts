@@ -31,6 +31,9 @@ const ourReader = unified()
   })
   .freeze();
 
+/** Who edits a document sees each address where it stands in the file. */
+const ourDocumentReader = ourReader().use(without('definition', 'gfmFootnoteDefinition')).freeze();
+
 const ourMailReader = ourReader()
   // After a no-break space, no reader takes a sign or a number for a list's.
   .use(withListMarksAsText, '\u00a0')
@@ -49,7 +52,7 @@ const asMeant = (markdown: string) =>
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
 export function inStandardMarkdown(markdown: string): string {
   if (isTooDeep(markdown)) return markdown;
-  return ourReader.processSync(asMeant(markdown)).toString().trimEnd();
+  return ourDocumentReader.processSync(asMeant(markdown)).toString().trimEnd();
 }
 
 const meaningOf = (tree: Root) =>
