@@ -43,7 +43,10 @@ test.each([
   ['"ada@example.com" eve@example.com', 'eve@example.com'],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
   // The name behind, and remarks that are nobody.
-  ['grace@example.com Grace Lin; bo@example.com (Bo)', 'Grace Lin <grace@example.com>, Bo <bo@example.com>'],
+  [
+    'grace@example.com Grace Lin; bo@example.com (difficult)',
+    'Grace Lin <grace@example.com>, bo@example.com',
+  ],
   ['Grace (Acme, UK) | grace@example.com | +44 20 7946 0958', '"Grace (Acme, UK)" <grace@example.com>'],
   // Listed as people write.
   ['a@example.com, b@example.com, and c@example.com.', 'a@example.com, b@example.com, c@example.com'],
@@ -62,11 +65,26 @@ test.each([
   // One person, as the address tells. It can be of only one of two.
   ['Müller, Eva <eva.mueller@example.com>', '"Müller, Eva" <eva.mueller@example.com>'],
   ['Anna Weber, Bo Weber <bo.weber@example.com>', 'Anna Weber, Bo Weber <bo.weber@example.com>'],
+  ['Ann, Anna <anna@example.com>', 'Ann, Anna <anna@example.com>'],
+  ['Al, Bo <bo@royal.example>', 'Al, Bo <bo@royal.example>'],
   ['Bo (bo@example.com) <team@example.com>', 'team@example.com'],
   // Half of an address is somebody else's.
   ['d’arcy@example.com', 'd’arcy@example.com'],
-  // A cell with two lines.
+  // A cell with two lines, and lists as a program writes them.
   ['"ada@example.com\nbo@example.com"', 'ada@example.com, bo@example.com'],
+  ['["ada@example.com", "bo@example.com"]', 'ada@example.com, bo@example.com'],
+  ["['ada@example.com', 'bo@example.com']", 'ada@example.com, bo@example.com'],
+  // Corrected in the middle, where a quotation mark went, or a semicolon came into an address.
+  [
+    'Jonas" <jonas@example.com>, "Klein, Eva" <eva@example.com>, "',
+    'Jonas <jonas@example.com>, "Klein, Eva" <eva@example.com>',
+  ],
+  [
+    '"Jonas <jonas@example.com>, "Klein, Eva" <eva@example.com>',
+    'Jonas <jonas@example.com>, "Klein, Eva" <eva@example.com>',
+  ],
+  ['bo;@example.com, Cy <cy@example.com>', 'bo, @example.com, Cy <cy@example.com>'],
+  ['田中（taro@example.com）；佐藤＜eva＠example.com＞', '田中 <taro@example.com>, 佐藤 <eva@example.com>'],
   // Columns of a class list. One child has two homes, and one has parents without an address.
   [
     '"Abel, Al" <al@example.com>, Berg, Bo\tbo@example.com\t0151 1\r\nCy\tcy@example.com\tcyril@example.com\r\nDee Diaz\t\t0151 2\r\n',

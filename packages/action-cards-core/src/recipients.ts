@@ -1,13 +1,15 @@
 const MAX_NAME_LENGTH = 60;
-const QUOTED = String.raw`"(?:[^"\\]|\\.)*"`;
+/** Where one of a pair was deleted, the other does not reach to the name of the next recipient. */
+const OPENING_QUOTE = String.raw`(?<![^\s\p{Po}\p{Ps}>|])"`;
+const QUOTED = String.raw`${OPENING_QUOTE}(?:[^"\\]|\\.)*"(?![\p{L}\p{N}])`;
 /** Quoted names can hold what parts recipients elsewhere. */
-const RECIPIENT = new RegExp(`(?:${QUOTED}|[^,;\\r\\n])+`, 'gs');
-const LINE = new RegExp(`(?:${QUOTED}|[^;\\r\\n\\u2028])+`, 'gs');
+const RECIPIENT = new RegExp(`(?:${QUOTED}|[^,;\\r\\n])+`, 'gsu');
+const LINE = new RegExp(`(?:${QUOTED}|[^;\\r\\n\\u2028])+`, 'gsu');
 /** A comma within brackets belongs to what they hold. */
-const PIECE = new RegExp(`(?:${QUOTED}|\\([^()]*\\)|\\[[^[\\]]*\\]|[^,])+`, 'gs');
+const PIECE = new RegExp(`(?:${QUOTED}|\\([^()]*\\)|\\[[^[\\]]*\\]|[^,])+`, 'gsu');
 const BEFORE_ADDRESS_IN_BRACKETS = /^.*@.*(?=<[^<>]*>[^<>]*$)/s;
 
-const EDGE = String.raw`\s"<>()[\],;:|‹›`;
+const EDGE = String.raw`\s"<>()[\],;:|‹›\x60`;
 /** A whole word: a part of one would be somebody else's. */
 const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*[^${EDGE}'‘’.!?@](?![^${EDGE}'‘’.!?])`;
 /**
@@ -16,7 +18,7 @@ const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*
  */
 const WRAPPED_ADDRESS = new RegExp(
   `${QUOTED}|[([‘']?${ADDRESS}(?=[)\\]’']?\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
-  'gis',
+  'gisu',
 );
 
 /** In English and in the user's language. */
@@ -25,7 +27,7 @@ const AND = ['en', undefined]
   .join('|');
 /** Bullets and numbers of a list, labels such as "E-mail:", and what joins two recipients. */
 const AROUND_NAME = new RegExp(
-  `^(?:[\\s\\-–—•·*|/&+.]+|(?:\\d+[.)]|${AND}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—|/&:]|(?<=\\s)(?:${AND})(?=\\s*$))+$`,
+  `^(?:[\\s\\-–—•·*|/&+.]+|(?:\\d+[.)]|${AND}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${AND})(?=\\s*$))+$`,
   'g',
 );
 const LETTER = /\p{L}/u;
@@ -41,10 +43,12 @@ const SINGLE_QUOTED_NAME = /(?<![^\s,;])'([^"<>@;\r\n]*)'(?=\s*<)/g;
 const LINK_IN_BRACKETS = /<([^<>]*)<[^<>]*>\s*>/g;
 /** A link can bring a subject along. */
 const LINK_PARAMETERS = /\?(?<=mailto:[^\s<>?]+\?)[^\s<>()[\]"]*/gi;
-/** A cell with several lines. Before an address it would be a name. */
-const QUOTED_ADDRESSES = /"([^"]*@[^"]*)"(?=\s*(?:[,;\t\r\n]|$))/g;
-/** The commas and semicolons of Arabic, Chinese and Japanese keyboards. */
-const FOREIGN_SEPARATOR = new RegExp(`(${QUOTED})|([،，、])|[؛；]`, 'gs');
+/** An address there is one: of a cell with several lines, or of a list out of a program. Before another it would be a name. */
+const QUOTED_ALONE = new RegExp(`(${QUOTED})(?=\\s*(?:[,;\\t\\r\\n\\]]|$))|${QUOTED}`, 'gsu');
+/** Of Chinese and Japanese keyboards. */
+const WIDE_SIGN = /[（），．：；＜＞＠]/g;
+/** The other commas and semicolons of Arabic, Chinese and Japanese keyboards. */
+const FOREIGN_SEPARATOR = new RegExp(`(${QUOTED})|([،、])|؛`, 'gsu');
 /** A row that was copied from a workbook. */
 const ROW = /^.*\t.*$/gm;
 
@@ -66,24 +70,28 @@ const withUsualSigns = (text: string): string =>
   text
     .replace(UNSEEN, '')
     .replace(EMPTY_BRAILLE, ' ')
+    .replace(WIDE_SIGN, (sign) => sign.normalize('NFKC'))
     .replace(/[“”„]/g, '"')
     .replace(SINGLE_QUOTED_NAME, '"$1"')
     .replace(LINK_IN_BRACKETS, '<$1>')
     .replace(LINK_PARAMETERS, '')
-    .replace(QUOTED_ADDRESSES, '$1')
+    .replace(QUOTED_ALONE, (quoted, alone?: string) => (alone?.includes('@') ? alone.slice(1, -1) : quoted))
     .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
     .replace(ROW, recipientsOfRow);
 
 const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-/** An address in somebody's name would pass for theirs, and a long name would push their own out of sight. */
+/**
+ * An address in somebody's name would pass for theirs, and a long name would push their own out of sight. A remark in
+ * brackets, such as "(difficult)", is not for everybody who gets the mail.
+ */
 function readName(text = ''): string {
   const unquoted = text
     .replace(AROUND_NAME, '')
-    .replace(/^\(([^()]*)\)$/, '$1')
-    .replace(/"((?:[^"\\]|\\.)*)"/gs, (_, quoted: string) => quoted.replace(/\\(.)/gs, '$1'));
+    .replace(/^\([^()]*\)$/, '')
+    .replace(/"((?:[^"\\]|\\.)*)"|"/gs, (_, quoted = '') => quoted.replace(/\\(.)/gs, '$1'));
   const name = onOneLine(unquoted);
-  return name.includes('@') || name.length > MAX_NAME_LENGTH ? '' : name;
+  return name.includes('@') || name.length > MAX_NAME_LENGTH || !LETTER.test(name) ? '' : name;
 }
 
 /** Each name stands before its address, or else each stands behind it. */
@@ -103,13 +111,17 @@ function readPiece(piece: string): Recipient[] {
   return isSomebody ? [...recipients, { name: onOneLine(rest) }] : recipients;
 }
 
-/** "Müller" is in "k.mueller@example.com". */
 const lettersOf = (text: string) =>
   text
     .normalize('NFKD')
     .toUpperCase()
     .replace(/\P{L}/gu, '')
     .replace(/(?<=[AOU])E/g, '');
+
+/** As "Müller" is in "Klaus <k.mueller@example.com>". "Ann, Anna <anna@example.com>" is two people. */
+const namesAlso = ({ name, address = '' }: Recipient, before: string) =>
+  lettersOf(address.replace(/@.*/, '')).includes(lettersOf(before)) &&
+  !lettersOf(name).includes(lettersOf(before));
 
 /**
  * Where semicolons or line breaks part the recipients, a comma belongs to a name: "Weber, Jonas <jonas@example.com>; …".
@@ -121,8 +133,9 @@ function readLine(line: string, isListed: boolean): Recipient[] {
     const [first, ...others] = readPiece(piece);
     while (first?.address && first.name) {
       const before = recipients.at(-1);
-      if (!before || before.address) break;
-      if (!isListed && !lettersOf(first.address).includes(lettersOf(before.name))) break;
+      // What is left of an address is somebody, too.
+      if (!before || before.address || before.name.includes('@')) break;
+      if (!isListed && !namesAlso(first, before.name)) break;
       first.name = `${readName(before.name)}, ${first.name}`;
       recipients.pop();
     }

@@ -275,6 +275,21 @@ test('a field that the user has only left again gives way to a revision', async 
   expect(field).toHaveProperty('value', 'eve@example.com');
 });
 
+test('a recipient who is looked up elsewhere and pasted comes behind the last one, not into that address', () => {
+  const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' };
+  showTray(card('Bo', { kind: 'gmail_send', params: { destination, cc: 'cy@example.com', message: 'Hi' } }));
+  shortcut();
+  fireEvent.click(button(/cy@example\.com/));
+  const field = screen.getByLabelText<HTMLTextAreaElement>('Cc');
+  const type = (text: string) => {
+    fireEvent.change(field, { target: { value: text } });
+    fireEvent.blur(field);
+  };
+  type('cy@example.com, ');
+  type(`${field.value}Di <di@example.com>`);
+  expect(field.value).toBe('cy@example.com, Di <di@example.com>');
+});
+
 test('a send that fails once the user has gone on names its card until that is closed, and makes its chat unread', async () => {
   const toast = vi.spyOn(appToast, 'error');
   const { release, sent } = showTray(card('Bo'));

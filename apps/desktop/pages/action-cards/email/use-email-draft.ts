@@ -45,7 +45,11 @@ export function useEmailDraft(card: ActionCard) {
     show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
     tidyRecipients(name: DraftField): void {
       const edited = fields[name];
-      if (edited !== undefined) cardDrafts.setField(card, name, normalizeRecipients(edited));
+      if (edited === undefined) return;
+      const tidied = normalizeRecipients(edited);
+      // The next one, looked up elsewhere and pasted, would stand in the last one's address.
+      const isOpen = tidied && /[\s,;]$/.test(edited);
+      cardDrafts.setField(card, name, isOpen ? `${tidied}, ` : tidied);
     },
   };
 }
