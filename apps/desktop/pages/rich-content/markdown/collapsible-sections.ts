@@ -46,6 +46,12 @@ interface Processor {
   parser?: (text: string, file: never) => Node;
 }
 
+function moveBy(length: number, node: Node): void {
+  for (const child of childrenOf(node)) moveBy(length, child);
+  for (const point of node.position ? [node.position.start, node.position.end] : [])
+    point.offset = Number(point.offset) + length;
+}
+
 /**
  * Wraps each top-level heading, with everything up to the next heading of its rank or higher, in a section. The text is
  * parsed in parts, because the parser's work grows with the square of the number of lists.
@@ -53,9 +59,17 @@ interface Processor {
 export function remarkCollapsibleSections(this: Processor) {
   const { parser } = this;
   if (parser)
-    this.parser = (text, file) => ({
-      type: 'root',
-      children: splitMarkdown(text).flatMap((part) => childrenOf(parser(part, file))),
-    });
+    this.parser = (text, file) => {
+      let source = '';
+      const children = splitMarkdown(text).flatMap((part) => {
+        const tree = parser(part, file);
+        moveBy(source.length, tree);
+        source += String(file);
+        return childrenOf(tree);
+      });
+      // Whoever looks up a place of the tree finds it there.
+      Object.assign(file, { value: source });
+      return { type: 'root', children };
+    };
   return wrapSections;
 }

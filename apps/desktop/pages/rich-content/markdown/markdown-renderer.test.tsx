@@ -266,8 +266,9 @@ test('a code block is coloured and stays the same element while the text streams
 
 test('sections nest, are numbered deepest first, and fold', async () => {
   // Long enough to be parsed in parts.
-  const text = `# A\n${'word '.repeat(120)}\n\n## B\nunder b\n## C\nunder c`;
+  const text = `# A\n3. Mai: Ski\n7. Mai: Test\n\n${'word '.repeat(120)}\n\n## B\nunder b\n## C\nunder c`;
   const { container, user } = render(<MarkdownRenderer collapsible>{text}</MarkdownRenderer>);
+  screen.getByText(/^3\. Mai: Ski\s*7\. Mai: Test$/);
   const inner = container.querySelectorAll<HTMLElement>('[data-section-id="section-3"] .markdown-section');
   expect([...inner].map((section) => section.dataset.sectionId)).toEqual(['section-1', 'section-2']);
   await user.click(inner[0]!.querySelector('button')!);
