@@ -152,7 +152,7 @@ test('what the user corrects in one of many letters is kept, and the agent hears
   const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
   const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
   expect(copies).toEqual(['Dear Dr Ito']);
-  const told = /changed these files.*?What you know/.exec(app.model.turns.at(-1)!.raw)?.[0];
+  const told = /changed these files.*?Read them again/.exec(app.model.turns.at(-1)!.raw)?.[0];
   expect(told).toContain('Ito.docx');
   expect(told).not.toMatch(/Osei|~/);
 
@@ -163,7 +163,7 @@ test('what the user corrects in one of many letters is kept, and the agent hears
   app.model.script('They are there.');
   await app.turn(session, 'Are all there?');
   expect(app.model.turns.at(-1)!.raw).toMatch(
-    /changed these files.*, and 25 more\. What you know .*rely on it/,
+    /changed these files.*, and 25 more\. Read them again .*still what the user sent/,
   );
 });
 
