@@ -17,6 +17,7 @@ test.each([
   ['Marks:\n> 8 points: **A**\n6–8: B\n< 6: C', 'Marks:|&gt; 8 points: A|6–8: B|&lt; 6: C'],
   ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
   ['> 5.2 The price\n> < 6\n\n— Bo', undefined],
+  ['Ada writes:\n> “20% more”', undefined],
   ['Free:\n> £100: yes\n50–100: no', 'Free:|&gt; £100: yes|50–100: no'],
   ['> Friday?\nYes\n> > At 8?\n> No, 9', 'Friday?|Yes|At 8?|No, 9'],
   ['- 12. Januar: **Ski**\n- 18. Januar: Test\n  um 8\n\nBye', '12. Januar: Ski18. Januar: Test|um 8Bye'],

@@ -1,5 +1,5 @@
-/** As in "> 100 €" and ">= $50", but not in "> 1. First". */
-const AMOUNT = String.raw`[ \t=]*[^\p{L}\d\s=>]*\d+(?!\d|[.)]\s)`;
+/** As in "> 100 €" and ">= $50", but not in "> 1. First" and "> “20% more”". */
+const AMOUNT = String.raw`[ \t=]*(?:(?![=>])[\p{S}*-])*\d+(?!\d|[.)]\s)`;
 const AMOUNTS = String.raw`(?:^[ \t]*>${AMOUNT}.*(?:\n|(?![^])))+(?![ \t]*>)`;
 const SCALE = new RegExp(
   String.raw`(?<=(?![ \t]*(?:>|$))^.*\n)${AMOUNTS}|(?<!^[ \t]*>.*\n)${AMOUNTS}(?=.*\S)`,

@@ -193,6 +193,7 @@ test.each([
 ])('leaves nothing out of %j', (text) => {
   expect(draw(text).textContent).toBe(text);
   expect(draw('[The site][1]\n\n[1]: https://a.example\n[//]: # (Why)').textContent).toBe('The site');
+  expect(draw('[Terms][t] [here]\n\n[t]: TERMS\n[here]: https://a.example').textContent).toBe('Terms here');
   expect(draw('- [1]: /a\n\n> [Site][1] [Map][m]\n>\n> [m]: /b').textContent).toMatch(
     /^\s*\[1\]: \/a\s*Site Map\s*$/,
   );
