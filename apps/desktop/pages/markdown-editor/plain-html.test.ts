@@ -38,6 +38,7 @@ test.each([
       item(1, 'Ÿ', 'lunch', 'Wingdings'),
     '- raincoat\n  - with a **hood**\n    - blue\n- ✓ paid\n\nBye\n\n- lunch',
   ],
+  ['a gap to fill in', '<p>Die Katze <u>&nbsp;&nbsp; </u> auf</p>', 'Die Katze ____ auf'],
   ['a footnote', '<p>Carrier<a href="#_ftn1" name="_ftnref1">[1]</a></p>', 'Carrier[1]'],
   [
     'numbers, and letters as words',

@@ -194,11 +194,18 @@ function dropPlaces(page: DocumentFragment): void {
   for (const link of page.querySelectorAll('a[href^="#"]')) link.removeAttribute('href');
 }
 
+/** Underlined blanks are a place to write in. */
+function drawGaps(page: DocumentFragment): void {
+  for (const element of page.querySelectorAll('u, [style*="underline"]'))
+    if (/^(?:\s{2,}|\t)$/.test(element.textContent)) element.textContent = '____';
+}
+
 const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
   dropUnseen,
   restoreBoxes,
   dropComments,
   dropPlaces,
+  drawGaps,
   openFrames,
   writeEquations,
   readPictures,

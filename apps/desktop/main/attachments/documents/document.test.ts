@@ -86,6 +86,7 @@ test.each([
     `${run('Donau')}<w:r><w:softHyphen/></w:r>${run('dampf\u00ad')}${run('schiff')}`,
     'Donaudampfschiff',
   ],
+  ['a gap to fill in', `${run('I ')}${run('      ', '<w:u w:val="single"/>')}${run(' here')}`, 'I ____ here'],
   [
     'a picture',
     '<w:r><w:drawing><wp:inline><wp:docPr descr="Sales fell"/></wp:inline></w:drawing></w:r>',
@@ -96,6 +97,11 @@ test.each([
   expect(read(paragraph(content), { 'word/styles.xml': styles, 'word/_rels/document.xml.rels': links })).toBe(
     expected,
   );
+});
+
+test('a document shows what its tabs are filled with', () => {
+  const line = '<w:tabs><w:tab w:val="left" w:leader="underscore" w:pos="9000"/></w:tabs>';
+  expect(read(paragraph(`${run('Name: ')}<w:r><w:tab/></w:r>`, line))).toBe('Name: ____');
 });
 
 test('a document has its notes, and tells who changed what, and which words a comment is about', () => {

@@ -54,6 +54,9 @@ export function marksOf(
   });
 }
 
+/** Underlined blanks are a place to write in. */
+const GAP = /^(?:\s{2,}|\t)$/;
+
 /** Word cuts a text into runs anywhere, also within a word. What looks the same is marked as one. */
 export function joinPieces(pieces: Piece[]): string {
   const joined: Piece[] = [];
@@ -63,6 +66,7 @@ export function joinPieces(pieces: Piece[]): string {
     if (last && looksOf(last) === looksOf(piece)) last.text += piece.text;
     else joined.push({ ...piece });
   }
-  const markWords = (text: string, mark: Mark) => text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
+  const markWords = (text: string, mark: Mark) =>
+    mark === MARKS.u && GAP.test(text) ? '____' : text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
   return joined.map(({ text, marks }) => marks.reduce(markWords, text)).join('');
 }

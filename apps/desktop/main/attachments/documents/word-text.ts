@@ -38,11 +38,21 @@ interface Place {
   fields: Field[];
   /** What stands in boxes that are fastened to the paragraph. */
   boxes: string[];
+  /** What the paragraph's next tabs are filled with, as in a form or a list of contents. */
+  fillings?: string[];
   /** The tables within the cells of another. */
   inner?: string[];
 }
 
 type Reader = (element: XmlElement, place: Place) => string;
+
+const FILLINGS: Record<string, string> = {
+  dot: '....',
+  middleDot: '····',
+  hyphen: '----',
+  underscore: '____',
+  heavy: '____',
+};
 
 const tick = (box: XmlElement | undefined) => (isOn(box) ? '[x]' : '[ ]');
 
@@ -126,7 +136,10 @@ export function createWordReader(
     const properties = find(paragraph, 'w:pPr');
     const paragraphStyle = valueAt(properties, 'w:pStyle');
     const listMark = listMarkOf(properties);
-    const place: Place = { links, paragraphStyle, fields: [], boxes: [] };
+    const fillings = findAll(find(properties, 'w:tabs'), 'w:tab').map(
+      ({ attributes }) => FILLINGS[attributes['w:leader'] ?? ''] ?? '\t',
+    );
+    const place: Place = { links, paragraphStyle, fillings, fields: [], boxes: [] };
     const text = readChildren(paragraph, place) + place.fields.map(({ end }) => end).join('');
     const boxes = place.boxes.join('');
     if (listMark?.bullet !== undefined) {
@@ -175,7 +188,7 @@ export function createWordReader(
     // Has tabs that are none of the text.
     'w:pPr': () => '',
 
-    'w:tab': () => '\t',
+    'w:tab': (_, { fillings }) => fillings?.shift() ?? '\t',
     'w:ptab': () => '\t',
     'w:br': () => '\n',
     'w:cr': () => '\n',

@@ -47,7 +47,7 @@ export async function generateTitle(
     if (session.name !== name) return;
     context.events.sendUpdate(session, { kind: 'metadata_basics', patch: { name } });
     void mirrorSessionRuntimeTitle(session, name);
-    log.info(`Generated title for session ${session.id}: "${name}"`);
+    log.info(`Generated title for session ${session.id}`);
   } catch (error) {
     log.error(`Failed to generate title for session ${session.id}:`, error);
   } finally {
