@@ -16,14 +16,14 @@ const wordsOf = (node: RootContent): string =>
 const isStarred = (node: RootContent): boolean =>
   STARRED.test(wordsOf(node)) || ('children' in node && node.children.some(isStarred));
 
-function showMarks(parent: Parent, source: string, blank: string): void {
+function showMarks(parent: Parent, source: string): void {
   const markOf = ({ position }: RootContent) => MARK.exec(source.slice(position?.start.offset)) ?? [''];
   const bullets = parent.children.map((node) =>
     node.type === 'list' && !node.ordered ? source.charAt(Number(node.position?.start.offset)) : ' ',
   );
   const withPlus = bullets.join('').replace(BULLETS_WITH_PLUS, (lists) => '+'.repeat(lists.length));
   const children = parent.children.flatMap((node, place, siblings): RootContent[] => {
-    if ('children' in node) showMarks(node, source, blank);
+    if ('children' in node) showMarks(node, source);
     if (node.type !== 'list') return [node];
     const marks = node.children.map(markOf);
     const isWithinLine =
@@ -34,8 +34,7 @@ function showMarks(parent: Parent, source: string, blank: string): void {
     if (isDrawn && !isWithinLine) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;
-      const value = `${marks[index]?.[0]} `.replace(/\s+/g, blank);
-      const mark = { type: 'text' as const, value };
+      const mark = { type: 'text' as const, value: `${marks[index]?.[0]} ` };
       return line?.type === 'paragraph'
         ? [{ ...line, children: [mark, ...line.children] }, ...below]
         : [{ type: 'paragraph', children: [mark], position }, ...children];
@@ -52,6 +51,6 @@ function showMarks(parent: Parent, source: string, blank: string): void {
  * A mark right behind another, as in "- 12. Januar: Ski" and "12. - 14. Januar: Ski", belongs to the words: other programs
  * know no list that stands on the line of another.
  */
-export function withListMarksAsText(blank = ' ') {
-  return (tree: Parent, file: { toString(): string }) => showMarks(tree, String(file), blank);
+export function withListMarksAsText() {
+  return (tree: Parent, file: { toString(): string }) => showMarks(tree, String(file));
 }
