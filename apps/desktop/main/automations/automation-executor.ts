@@ -9,6 +9,7 @@ import type { AutomationStore } from './automation-store';
 import {
   buildRunSessionOptions,
   describeEarlierRuns,
+  describeLostWorkflows,
   prepareRunPrompt,
   type RunSessions,
   runPromptToEnd,
@@ -113,7 +114,8 @@ export class AutomationExecutor {
     const completed: AutomationRun = { ...run, status: 'completed', sessionId, completedAt: Date.now() };
     // Nobody waits for the turn. A later record of the run says how it ended.
     runsAtWork.add(run);
-    runPromptToEnd(sessionManager, sessionId, prompt, earlierRuns)
+    const blocks = [...earlierRuns, ...describeLostWorkflows(prompt.text, skillSlugs)];
+    runPromptToEnd(sessionManager, sessionId, prompt, blocks)
       .finally(() => runsAtWork.delete(run))
       .then(
         () => this.record({ ...completed, isUnderWay: false }),

@@ -99,6 +99,11 @@ export class AutomationService {
     return automation;
   }
 
+  keepFolder(workspace: string, folder: string): void {
+    this.getWorkspace(workspace).store.keepFolder(folder);
+    this.invalidate();
+  }
+
   delete(workspace: string, id: string): Automation {
     const { store, executor } = this.getWorkspace(workspace);
     const removed = store.delete(id);

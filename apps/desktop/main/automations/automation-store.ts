@@ -73,6 +73,18 @@ export class AutomationStore {
     return updated;
   }
 
+  /** For all that name no folder, which would otherwise move on with the workspace's default. */
+  keepFolder(workingDirectory: string): void {
+    const automations = loadAutomations(this.workspaceRootPath);
+    if (automations.every((automation) => automation.workingDirectory)) return;
+    this.save(
+      automations.map((automation) => ({
+        ...automation,
+        workingDirectory: automation.workingDirectory || workingDirectory,
+      })),
+    );
+  }
+
   /** Its runs stay in the history. */
   delete(id: string): Automation {
     const automations = loadAutomations(this.workspaceRootPath);

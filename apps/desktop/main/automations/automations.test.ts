@@ -19,6 +19,9 @@ import { markSessionRead } from '../sessions/metadata/read-marks';
 import { renameSession } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 import type { SessionServices } from '../sessions/session-services';
+import { setUpWindows } from '../window/windows.fixture';
+import { WorkspaceTransitionCoordinator } from '../workspace/workspace-transitions';
+import { createWorkspacesResource } from '../workspace/workspaces-resource';
 import { AutomationService } from './automation-service';
 import { prepareRunPrompt } from './run-session';
 
@@ -332,6 +335,52 @@ test('a run whose folder was renamed is listed as failed, and gets no empty one 
     ]),
   );
   expect(existsSync(folder)).toBe(false);
+});
+
+test('automations stay in the folder in which they have worked when the workspace gets another default', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { backendFetch } = app;
+  const workspaceTransitions = new WorkspaceTransitionCoordinator(backendFetch, setUpWindows().contexts, {
+    closeWorkspace: async () => {},
+  });
+  const workspaces = createWorkspacesResource({
+    backendFetch,
+    workspaceTransitions,
+    automationService: service,
+  });
+  const setDefault = (value: string) =>
+    workspaces.update({ workspaceId, key: 'workingDirectory', value, __windowWebContentsId: 1 });
+  const create = (name: string) => service.create(workspaceId, { ...HOURLY, name, enabled: false }).id;
+  const runIn = async (id: string) => {
+    const { sessionId } = await service.run(workspaceId, id);
+    await app.settled(app.outcomes.length + 1);
+    return app.manager.context.sessions.require(sessionId!).workingDirectory;
+  };
+  const [tidewater, osprey, moved] = [tempDir(), tempDir(), join(tempDir(), '2027')];
+
+  const before = create('Before');
+  await setDefault(tidewater);
+  const after = create('After');
+  await setDefault(osprey);
+  const last = create('Last');
+  renameSync(osprey, moved);
+  await setDefault(moved);
+  expect([await runIn(before), await runIn(after), await runIn(last)]).toEqual([undefined, tidewater, moved]);
+});
+
+test.each([
+  ['Please execute /monthly-report', true],
+  ['/monthly-report, then /daily', true],
+  ['/daily in /tmp/reports, then /compact', false],
+])('a run is told of a workflow that is gone: %s', async (prompt, isLost) => {
+  const { app, service, workspaceId, root } = await setUp();
+  writeFiles(root, { 'skills/daily/SKILL.md': skillText('Daily') });
+  const { id } = service.create(workspaceId, { ...HOURLY, prompt });
+  await service.run(workspaceId, id);
+  await app.settled(1);
+  expect(app.model.turns[0]?.raw.includes(inRaw('This workspace has no workflow "/monthly-report".'))).toBe(
+    isLost,
+  );
 });
 
 test('a run cannot ask or wait for the user, and is told so; a later message finds them there', async () => {

@@ -1,4 +1,5 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { isSlashCommand } from '@ostral/core/agent/slash-commands';
 import {
   type Automation,
   type AutomationRun,
@@ -89,6 +90,25 @@ export function prepareRunPrompt(prompt: string, knownSkillSlugs: readonly strin
   const text = /^please execute (\/\S*)$/i.exec(prompt.trim())?.[1] ?? prompt;
   const mentioned = new Set(text.match(/(?<=(?:^|\s)\/)[\w-]+/g));
   return { text, skillSlugs: [...mentioned].filter((slug) => knownSkillSlugs.includes(slug)) };
+}
+
+/** Whoever is only told "/monthly-report", and has no such workflow, makes up a report. */
+export function describeLostWorkflows(
+  prompt: string,
+  knownSkillSlugs: readonly string[],
+): OstralContextBlock[] {
+  const named = prompt.match(/(?<=(?:^|\s)\/)[\w-]+(?![\w/:-])/g) ?? [];
+  const lost = named.filter(
+    (name) => !knownSkillSlugs.includes(name) && !isSlashCommand(`/${name}`, [], false),
+  );
+  if (lost.length === 0) return [];
+  const names = [...new Set(lost)].map((name) => `"/${name}"`).join(', ');
+  return [
+    createOstralContextBlock(
+      'workflows_missing',
+      `This workspace has no workflow ${names}. If the prompt means one that is not among your skills either, the user has renamed or deleted it: use what it has become, where that is plain. Otherwise do nothing in its place, and begin your answer with what is missing.`,
+    ),
+  ];
 }
 
 /** Settles when the agent's turn has ended. Rejects when the prompt was refused, or the turn failed or was stopped. */

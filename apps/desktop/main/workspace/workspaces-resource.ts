@@ -1,6 +1,10 @@
+import { existsSync } from 'node:fs';
 import type { WorkspacesResource } from '@ostral/contract/resources/workspaces';
+import type { Workspace } from '@ostral/core/config/stored-config';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { ipcLog } from '@ostral/shared/logging/logger';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { z } from 'zod';
 import type { BackendFetch } from '../backend/backend-fetch';
@@ -15,7 +19,7 @@ import type { WorkspaceTransitionCoordinator } from './workspace-transitions';
 interface WorkspacesDeps {
   backendFetch: BackendFetch;
   workspaceTransitions: WorkspaceTransitionCoordinator;
-  automationService?: { syncWorkspaces(): unknown };
+  automationService?: { syncWorkspaces(): unknown; keepFolder(workspaceId: string, folder: string): void };
 }
 
 const SETTING_KEYS = ['name', 'icon', 'workingDirectory', 'localMcpEnabled'] as const;
@@ -25,11 +29,24 @@ const idParams = z.object({ workspaceId: required });
 const updateParams = idParams.extend({ key: required, value: z.unknown().optional() });
 const createParams = z.object({ name: required });
 
-export function createWorkspacesResource({
-  backendFetch,
-  workspaceTransitions,
-  automationService,
-}: WorkspacesDeps): ResourceHandlers<WorkspacesResource> {
+async function isGone(folder: string): Promise<boolean> {
+  await findFolder(folder);
+  return !isOutOfReach(folder) && !existsSync(folder);
+}
+
+/** A default is for what comes later: an automation stays in the folder in which it has worked, while that exists. */
+async function keepAutomationsInPlace(
+  { automationService }: WorkspacesDeps,
+  { id, rootPath }: Workspace,
+  nextDefault: unknown,
+): Promise<void> {
+  const folder = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory;
+  if ((folder || null) === (nextDefault || null) || (folder && (await isGone(expandPath(folder))))) return;
+  automationService?.keepFolder(id, folder || 'none');
+}
+
+export function createWorkspacesResource(deps: WorkspacesDeps): ResourceHandlers<WorkspacesResource> {
+  const { backendFetch, workspaceTransitions, automationService } = deps;
   return {
     list: () => answer('Failed to load workspaces', 'retry', getWorkspaces),
 
@@ -55,7 +72,9 @@ export function createWorkspacesResource({
             'input_invalid',
             `Invalid workspace setting key: ${requestedKey}. Valid keys: ${SETTING_KEYS.join(', ')}`,
           );
-        await updateWorkspaceSetting(backendFetch, requireWorkspace(workspaceId), key, value);
+        const workspace = requireWorkspace(workspaceId);
+        if (key === 'workingDirectory') await keepAutomationsInPlace(deps, workspace, value);
+        await updateWorkspaceSetting(backendFetch, workspace, key, value);
         ipcLog.info(`workspaces.update: ${key} = ${JSON.stringify(value)}`);
         broadcastInvalidation('workspaces');
         if (key === 'localMcpEnabled') broadcastInvalidation('localMcpConfig');

@@ -33,8 +33,8 @@ export function AutomationRunSettings({
   const [effortRevealed, setEffortRevealed] = useState(form.effort !== null);
   const workspaceSettings = useWorkspaceSettingsData(workspaceId).data;
   // Without a folder, a run works in that of its session.
-  const losesFiles =
-    !form.workingDirectory && !workspaceSettings?.workingDirectory && form.sessionRetentionCount !== null;
+  const folder = form.workingDirectory || workspaceSettings?.workingDirectory || 'none';
+  const losesFiles = folder === 'none' && form.sessionRetentionCount !== null;
   return (
     <fieldset className="min-w-0">
       <legend className="mb-1.5 font-medium text-sm">Run settings</legend>

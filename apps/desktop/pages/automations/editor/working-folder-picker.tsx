@@ -53,7 +53,11 @@ export function AutomationWorkingFolderPicker({
   const { onOpenFolderDialog } = usePlatformActionsContext();
   const [recentFolders, setRecentFolders] = useState(readRecentWorkingDirs);
   const otherFolders = recentFolders.filter((path) => path !== value && path !== workspaceDefault);
-  const describe = (path: string) => ({ label: pathBaseName(path), subtitle: toHomeRelative(path, homeDir) });
+  // One from before the workspace had a default folder goes on without any.
+  const describe = (path: string) =>
+    path === 'none'
+      ? { label: 'Folder of the run', subtitle: 'A new one each time' }
+      : { label: pathBaseName(path), subtitle: toHomeRelative(path, homeDir) };
 
   function select(path: string) {
     recordRecentWorkingDir(path);
@@ -69,7 +73,7 @@ export function AutomationWorkingFolderPicker({
   return (
     <DropdownMenu>
       <DropdownTrigger className={cn(FIELD_STYLE, 'flex h-8 w-42 items-center justify-between gap-2 pr-2.5')}>
-        <span className="truncate">{value ? pathBaseName(value) : 'Workspace default'}</span>
+        <span className="truncate">{value ? describe(value).label : 'Workspace default'}</span>
         <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
       </DropdownTrigger>
       <DropdownPanel align="end" sideOffset={6} className="w-75">
