@@ -299,6 +299,21 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
   expect(await answer.innerHTML()).toBe(drawn);
 
+  await copyBetween('Meter', 'Plan');
+  const dragged = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        window.addEventListener('dragstart', ({ dataTransfer }) =>
+          resolve(dataTransfer?.getData('text/html')),
+        ),
+      ),
+  );
+  await answer.getByText('Plan').hover({ position: { x: 10, y: 10 } });
+  await page.mouse.down();
+  await page.getByRole('textbox').last().hover();
+  await page.mouse.up();
+  expect(await dragged).toMatch(/<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<\/li><\/ol>/);
+
   await page.getByRole('button', { name: 'Search', exact: true }).click();
   await page.keyboard.type('Meter 7');
   await page.keyboard.press('ControlOrMeta+a');

@@ -69,6 +69,26 @@ function keepNumber(list: HTMLOListElement, { startContainer, startOffset }: Ran
   return changeAttribute(list, 'start', `${list.start + skipped}`);
 }
 
+/** Other programs number a list themselves. */
+function dropNumbers(page: ParentNode): void {
+  for (const number of page.querySelectorAll('ol .point-number')) {
+    const item = number.closest('li');
+    const list = item?.parentElement;
+    const count = Number.parseInt(number.textContent, 10);
+    if (list && count >= 0) list.setAttribute('start', `${count - [...list.children].indexOf(item)}`);
+    number.remove();
+  }
+}
+
+/** The browser has written down what is dragged before this event. */
+document.addEventListener('dragstart', ({ dataTransfer }) => {
+  const html = dataTransfer?.getData('text/html');
+  if (!html?.includes('point-number')) return;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  dropNumbers(body);
+  dataTransfer?.setData('text/html', body.innerHTML);
+});
+
 /**
  * Other programs know no direction "auto", and would begin an Arabic paragraph on the left. They leave out boxes, and the
  * buttons that sort a table. Nor does a link to a file lead anywhere from a document that is sent away. The result undoes it.
@@ -78,7 +98,7 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     [...page.querySelectorAll<Found>(selector)].filter(
       (element) => !selected || (selected.intersectsNode(element) && !element.isContentEditable),
     );
-  // A list that is copied numbers its points itself. Whoever knows lists leaves out what stands in a style.
+  // The browser writes text and HTML at once. Only the text has what stands in a style.
   const isCopied = (number: Element) => itemOf(number) !== itemOf(selected?.commonAncestorContainer);
   const numbers = find('.point-number').filter(isCopied);
   const changes = [
@@ -214,6 +234,7 @@ export async function markdownToHtml(
   for (const part of page.querySelectorAll('.footnotes > h2, .footnotes a'))
     if (/^(?:Footnotes|↩\d*)$/.test(part.textContent)) part.remove();
   await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
+  dropNumbers(page);
   fitIntoDocument(page);
   keepTexts(page);
   return page.innerHTML;

@@ -328,6 +328,5 @@ test('a part that is far from the view can be read by ear, and copied', () => {
 test('a footnote is copied without the ways to it and back', async () => {
   const page = document.createElement('div');
   page.innerHTML = await markdownToHtml('The Carrier[^1] pays.\n\n[^1]: As in article 2.', undefined);
-  for (const style of page.querySelectorAll('style')) style.remove();
   expect(page.textContent.replace(/\s+/g, ' ').trim()).toBe('The Carrier1 pays. As in article 2.');
 });
