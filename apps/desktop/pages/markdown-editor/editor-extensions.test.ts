@@ -93,7 +93,7 @@ test.each([
   ['1. Books|2. Pens|Ink|4. Glue', '1. Books\n2. Pens\n3. Ink\n4. Glue'],
   ['1. 3. Mai|5. Mai', '1. 3. Mai\n2. 5. Mai'],
   ['in __init__ a', 'in __init__ a'],
-  ['> 8 points: A', '\\> 8 points: A'],
+  ['> £8: A', '\\> £8: A'],
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
   const editor = load('');

@@ -87,7 +87,7 @@ export const Bullets = BulletList.extend({
   },
 });
 
-/** The ">" of "> 8 points: A" has begun a quote by the time that its figure is typed, which takes that back. */
+/** The ">" of "> 8 points: A" and "> £900" has begun a quote by the time that the figure is typed, which takes that back. */
 export const BoundsAsText = Extension.create({
   name: 'boundsAsText',
   addProseMirrorPlugins() {
@@ -97,7 +97,7 @@ export const BoundsAsText = Extension.create({
         props: {
           handleTextInput(view, _from, _to, text) {
             const isBound =
-              /^\d/.test(text) && view.state.selection.$from.node(-1)?.type.name === 'blockquote';
+              /^[\d\p{Sc}]/u.test(text) && view.state.selection.$from.node(-1)?.type.name === 'blockquote';
             if (!isBound || !editor.commands.undoInputRule()) return false;
             view.dispatch(view.state.tr.insertText(text));
             return true;

@@ -19,6 +19,7 @@ test.each([
   ['> 5.2 The price\n> < 6\n\n— Bo', undefined],
   ['Ada writes:\n> “20% more”', undefined],
   ['Free:\n> £100: yes\n50–100: no', 'Free:|&gt; £100: yes|50–100: no'],
+  ['Open:\n\n> 30 days: 5\n> EUR 5.000: 6\n> -5 °C', 'Open:|&gt; 30 days: 5|&gt; EUR 5.000: 6|&gt; -5 °C'],
   ['> Friday?\nYes\n> > At 8?\n> No, 9', 'Friday?|Yes|At 8?|No, 9'],
   ['- 12. Januar: **Ski**\n- 18. Januar: Test\n  um 8\n\nBye', '12. Januar: Ski18. Januar: Test|um 8Bye'],
   ['1. + 2. Stunde: Mathe\n3. - 4. Stunde: Sport', '1. + 2. Stunde: Mathe|3. - 4. Stunde: Sport'],

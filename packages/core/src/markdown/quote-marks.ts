@@ -1,16 +1,16 @@
-/** As in "> 100 €" and ">= $50", but not in "> 1. First" and "> “20% more”". */
-const AMOUNT = String.raw`[ \t=]*(?:(?![=>])[\p{S}*-])*\d+(?!\d|[.)]\s)`;
-const AMOUNTS = String.raw`(?:^[ \t]*>${AMOUNT}.*(?:\n|(?![^])))+(?![ \t]*>)`;
-const SCALE = new RegExp(
-  String.raw`(?<=(?![ \t]*(?:>|$))^.*\n)${AMOUNTS}|(?<!^[ \t]*>.*\n)${AMOUNTS}(?=.*\S)`,
-  'gmu',
-);
+/** As in "> 100 €" and ">= EUR 50", but not in "> 1. First", "> 4.2 The price" and "> “20% more”". */
+const AMOUNT = String.raw`[ \t=]*(?:(?:[A-Z]{3}|\p{Sc})[ \t]?)?(?:(?![=>])[\p{S}*-])*\d+(?!\d|[.)]\s|(?:\.\d\d?)+\s\p{Lu})`;
+const LINE = String.raw`^[ \t]*>${AMOUNT}.*(?:\n|(?![^]))`;
+const BELOW_TEXT = String.raw`(?<=(?![ \t]*(?:>|$))^.*\n)(?:${LINE})+(?![ \t]*>)`;
+const ALONE = String.raw`(?<!^[ \t]*>.*\n)(?:(?:${LINE}){2,}(?![ \t]*>)|${LINE}(?=[ \t]*[^\s>]))`;
+const SCALE = new RegExp(`${BELOW_TEXT}|${ALONE}`, 'gmu');
 const POINT = new RegExp(String.raw`(?<=^[ \t]*(?:[-*+]|\d+[.)])[ \t]+)>(?=${AMOUNT})`, 'gmu');
 const QUOTES = /^(?:[ \t]*>)*/;
 
 /**
  * A line is quoted as often as it has a ">". Markdown would add what is answered below a quoted question to the question.
- * Before an amount, as in "> 100 €: free" below "50 €: 3 €", and in a point of a list, the ">" is none of a quote.
+ * Before an amount, as in "> 100 €: free" beside "50 €: 3 €" or "> 200 €: gift", and in a point of a list, the ">" is none
+ * of a quote.
  */
 export function withOwnQuotes(text: string): string {
   if (!text.includes('>')) return text;
