@@ -39,6 +39,12 @@ test.each([
     '- raincoat\n  - with a **hood**\n    - blue\n- ✓ paid\n\nBye\n\n- lunch',
   ],
   ['a gap to fill in', '<p>Die Katze <u>&nbsp;&nbsp; </u> auf</p>', 'Die Katze ____ auf'],
+  [
+    'a linked picture, which is no gap',
+    `<p><a href="https://a.example" style="text-decoration: underline">
+ <img alt="⚓"> </a>Ahoy<span style='text-decoration:none;text-underline:none'>&nbsp; </span>Ada</p>`,
+    '[⚓](https://a.example) Ahoy\u00a0 Ada',
+  ],
   ['a footnote', '<p>Carrier<a href="#_ftn1" name="_ftnref1">[1]</a></p>', 'Carrier[1]'],
   [
     'numbers, and letters as words',

@@ -196,8 +196,9 @@ function dropPlaces(page: DocumentFragment): void {
 
 /** Underlined blanks are a place to write in. */
 function drawGaps(page: DocumentFragment): void {
-  for (const element of page.querySelectorAll('u, [style*="underline"]'))
-    if (/^(?:\s{2,}|\t)$/.test(element.textContent)) element.textContent = '____';
+  for (const element of page.querySelectorAll('u, [style*="underline"]:not([style*="underline:none"])'))
+    if (/^(?:\s{2,}|\t)$/.test(element.textContent) && !element.querySelector('img'))
+      element.textContent = '____';
 }
 
 const STEPS: ((page: DocumentFragment, text: string) => void)[] = [

@@ -100,7 +100,8 @@ test.each([
 });
 
 test('a document shows what its tabs are filled with', () => {
-  const line = '<w:tabs><w:tab w:val="left" w:leader="underscore" w:pos="9000"/></w:tabs>';
+  const line =
+    '<w:tabs><w:tab w:val="clear" w:pos="709"/><w:tab w:val="left" w:leader="underscore" w:pos="9000"/></w:tabs>';
   expect(read(paragraph(`${run('Name: ')}<w:r><w:tab/></w:r>`, line))).toBe('Name: ____');
 });
 

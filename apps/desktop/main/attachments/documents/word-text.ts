@@ -136,9 +136,9 @@ export function createWordReader(
     const properties = find(paragraph, 'w:pPr');
     const paragraphStyle = valueAt(properties, 'w:pStyle');
     const listMark = listMarkOf(properties);
-    const fillings = findAll(find(properties, 'w:tabs'), 'w:tab').map(
-      ({ attributes }) => FILLINGS[attributes['w:leader'] ?? ''] ?? '\t',
-    );
+    const fillings = findAll(find(properties, 'w:tabs'), 'w:tab')
+      .filter(({ attributes }) => attributes['w:val'] !== 'clear')
+      .map(({ attributes }) => FILLINGS[attributes['w:leader'] ?? ''] ?? '\t');
     const place: Place = { links, paragraphStyle, fillings, fields: [], boxes: [] };
     const text = readChildren(paragraph, place) + place.fields.map(({ end }) => end).join('');
     const boxes = place.boxes.join('');
