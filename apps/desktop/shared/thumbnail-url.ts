@@ -1,6 +1,6 @@
 export const THUMBNAIL_PATH_PREFIX = '/thumbnail/';
 
-/** An image source for the small preview of a session's attachment as of a time. It works under every host. */
-export function thumbnailUrl(absolutePath: string, asOf: number): string {
-  return `${THUMBNAIL_PATH_PREFIX}${encodeURIComponent(absolutePath)}?${asOf}`;
+/** An image source for the small preview of a session's attachment. It works under every host. */
+export function thumbnailUrl(absolutePath: string): string {
+  return THUMBNAIL_PATH_PREFIX + encodeURIComponent(absolutePath);
 }

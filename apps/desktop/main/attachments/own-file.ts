@@ -1,5 +1,5 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
@@ -26,6 +26,9 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
   }
   return undefined;
 }
+
+/** What the user sent, as opposed to a result of the agent. */
+export const isAttachment = (kept: KeptFile | undefined) => kept?.ref.startsWith('attachments/') ?? false;
 
 interface Source {
   originalPath?: string;
@@ -67,11 +70,12 @@ async function findVersions(path: string): Promise<Versions> {
   if (!own?.isFile()) return { shown: path };
   const isCopyChanged = copy && copy.size !== (size ?? own.size);
   if (isCopyChanged && copy.mtimeMs > own.mtimeMs) return { shown: path };
+  // Older chats have no time of the user's file, and their copies may be reduced pictures.
+  const isUntouched =
+    modifiedAt === undefined ? own.mtimeMs <= (copy?.mtimeMs ?? 0) : own.mtimeMs === modifiedAt;
   const isAsSent =
-    !kept?.ref.startsWith('attachments/') ||
-    own.mtimeMs === modifiedAt ||
-    (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)));
-  return isAsSent ? { shown: originalPath } : { shown: path, changed: originalPath };
+    isUntouched || (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)));
+  return !isAttachment(kept) || isAsSent ? { shown: originalPath } : { shown: path, changed: originalPath };
 }
 
 /**
@@ -118,7 +122,7 @@ export async function chooseFileToOpen(
   const file = await chooseFile(host, parentId, 'Open', path);
   const kept = file === path ? await locateKeptFile(path) : undefined;
   const copy = await statOf(path);
-  if (!copy || !kept?.ref.startsWith('attachments/') || findSource(kept)?.size !== copy.size) return file;
+  if (!copy || !kept || !isAttachment(kept) || findSource(kept)?.size !== copy.size) return file;
   const folder = getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId);
   const shown = join(folder, basename(path));
   const opened = await statOf(shown);
@@ -132,8 +136,8 @@ export async function chooseFileToOpen(
   return shown;
 }
 
-/** The user's own file for a page, which may not read everywhere, and cannot draw every format that a picture had. */
-export async function findOwnFileForPage(path: string): Promise<string> {
-  const own = await findOwnFile(path);
-  return extname(own) === extname(path) ? validateFilePath(own).catch(() => path) : path;
+/** What a page shows: an attachment as it was sent, and a result as the user has it by now, where a page may read that. */
+export async function findFileToShow(path: string): Promise<string> {
+  if (isAttachment(await locateKeptFile(path))) return path;
+  return validateFilePath(await findOwnFile(path)).catch(() => path);
 }

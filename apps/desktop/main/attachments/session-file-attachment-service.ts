@@ -16,7 +16,7 @@ import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { validateSessionId } from '@ostral/shared/sessions/session-id';
 import { ensureSessionDir, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { failureMessage } from '../ipc/failure-message';
-import { findOwnFileForPage } from './own-file';
+import { findFileToShow } from './own-file';
 import { createUnderFreeName, inferMimeType } from './session-file-names';
 import { type SessionFileFailure, type SessionFileResult, sessionFileFailure } from './session-file-result';
 
@@ -104,7 +104,7 @@ function readAs<Data>(convert: (bytes: Buffer, mimeType: string) => Data) {
     const file = await resolveSessionAttachment(input);
     if (!file.ok) return file;
     try {
-      return { ok: true, ...convert(await readFile(await findOwnFileForPage(file.path)), file.mimeType) };
+      return { ok: true, ...convert(await readFile(await findFileToShow(file.path)), file.mimeType) };
     } catch (error) {
       return toFailure(error, 'read_failed');
     }

@@ -7,7 +7,7 @@ import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { isHeicImage } from '../attachments/heic';
-import { findOwnFileForPage } from '../attachments/own-file';
+import { findFileToShow } from '../attachments/own-file';
 import { inferPreviewMimeType } from '../attachments/session-file-names';
 import { runInAttachmentWorker } from '../attachments/worker/attachment-worker';
 import { failureMessage } from '../ipc/failure-message';
@@ -19,7 +19,7 @@ import type { FileChannelDeps } from './file-channel-deps';
 function guarded<Result>(logName: string, action: string, read: (realPath: string) => Promise<Result>) {
   return async (_sender: Sender, path: unknown): Promise<Result> => {
     try {
-      const realPath = await findOwnFileForPage(await validateFilePath(z.string().parse(path)));
+      const realPath = await findFileToShow(await validateFilePath(z.string().parse(path)));
       const stats = await stat(realPath).catch(() => undefined);
       // Reading a pipe waits for its writer, and holds up all other work on files.
       if (stats && !stats.isFile()) throw new Error('Not a regular file');

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -151,6 +160,31 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
   expect(await deleteSession(root, 's1')).toBe(true);
   expect(existsSync(shown)).toBe(false);
+});
+
+test('a photo of an older chat, which keeps it reduced and without its time, opens unasked until it has changed', async () => {
+  const { host, root, page } = start();
+  const own = join(homedir(), 'Photo.jpg');
+  const ref = 'attachments/Photo.jpg';
+  const storedPath = join(getSessionPath(root, 's1'), ref);
+  mkdirSync(dirname(storedPath), { recursive: true });
+  writeFileSync(own, 'large');
+  writeFileSync(storedPath, 'low');
+  const photo = { id: 'p', type: 'image', name: 'Photo.jpg', mimeType: 'image/jpeg', size: 3 } as const;
+  const attachments = [{ ...photo, ref, storedPath, originalPath: own }];
+  writeOstralSidecar(root, 's1', {
+    sidecarVersion: 1,
+    sessionId: 's1',
+    createdAt: 1,
+    lastUsedAt: 1,
+    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } },
+  });
+  await page.openSessionFile('s1', ref);
+  expect([host.desktop.openedPaths, host.desktop.shownDialogs]).toEqual([[own], []]);
+  await fileClockPasses();
+  writeFileSync(own, 'another');
+  await page.openSessionFile('s1', ref);
+  expect(host.desktop.shownDialogs).toHaveLength(1);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

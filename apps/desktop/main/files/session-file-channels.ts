@@ -1,7 +1,7 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { chooseFile, chooseFileToOpen, findOwnFile, findOwnFileForPage } from '../attachments/own-file';
+import { chooseFile, chooseFileToOpen, findFileToShow, findOwnFile } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
@@ -38,7 +38,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   });
   channels.handle('READ_SESSION_FILE_THUMBNAIL', async (...call) => {
     const { path } = await resolve('read session file as thumbnail', call);
-    return gridThumbnailUrl(thumbnails, await findOwnFileForPage(path));
+    return gridThumbnailUrl(thumbnails, await findFileToShow(path));
   });
   channels.handle('READ_SESSION_FILE_BINARY', async (...call) => {
     const result = await files.readSessionAttachmentBinary(locate(call));
@@ -46,7 +46,7 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   });
   channels.handle('READ_SESSION_FILE_STATS', async (...call) => {
     const { path } = await resolve('stat session file', call);
-    return readStats(await findOwnFileForPage(path));
+    return readStats(await findFileToShow(path));
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
     const { path: kept } = await resolve('open session file', call);

@@ -5,7 +5,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
-import { findOwnFileForPage, locateKeptFile } from '../attachments/own-file';
+import { isAttachment, locateKeptFile } from '../attachments/own-file';
 import { followConfigFolder, isForeignPath } from './validate-file-path';
 
 const THUMBNAIL_SIZE = 64;
@@ -41,8 +41,7 @@ async function resolveAllowedAttachmentPath(path: string): Promise<string | unde
   const roots = getWorkspaces().map(({ rootPath }) => getWorkspaceSessionsPath(rootPath));
   if (isForeignPath(path, roots)) return undefined;
   const file = await realpath(followConfigFolder(path)).catch(() => undefined);
-  const kept = file ? await locateKeptFile(file) : undefined;
-  return file && kept?.ref.startsWith('attachments/') ? findOwnFileForPage(file) : undefined;
+  return file && isAttachment(await locateKeptFile(file)) ? file : undefined;
 }
 
 async function scaleImage(path: string): Promise<Uint8Array> {
@@ -57,7 +56,7 @@ async function scaleImage(path: string): Promise<Uint8Array> {
 
 const refuse = (status: number) => new Response(null, { status });
 
-/** Serves small previews of the files attached to sessions, as a click opens them, and of nothing else. */
+/** Serves small previews of the files attached to sessions, and of nothing else. */
 export function createThumbnailHandler(system: Pick<ThumbnailsFacet, 'createFromFile'>): ThumbnailHandler {
   const cache = new Map<string, { mtimeMs: number; png: Uint8Array }>();
 

@@ -1,8 +1,8 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import type { ReactNode } from 'react';
-import { useFileThumbnail } from '../platform/use-file-thumbnail';
 import { LazyRender } from '../rich-content/lazy-render';
 import { cn } from '../ui/cn';
+import { useFileThumbnail } from './use-file-thumbnail';
 
 interface PictureThumbnailProps {
   file: WorkspaceFileItem;

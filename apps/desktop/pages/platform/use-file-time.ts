@@ -1,13 +1,17 @@
 import { useEffect, useState } from 'react';
+import { create } from 'zustand';
 import { useLatest } from '../ui/use-latest';
-import { useReturnedAt } from './use-returned-at';
+
+/** When the user last came back to the window, perhaps from a program in which they have changed a file that it shows. */
+const useReturn = create(() => ({ at: Date.now() }));
+window.addEventListener('focus', () => useReturn.setState({ at: Date.now() }));
 
 /** When the file was last changed, as of the user's last return to the window. Zero when nobody can tell. */
 export function useFileTime(
   path: string | undefined,
   readStats: ((path: string) => Promise<{ modifiedAt: number }>) | undefined,
 ): number | undefined {
-  const returnedAt = useReturnedAt();
+  const returnedAt = useReturn(({ at }) => at);
   const [known, setKnown] = useState<{ path: string; time: number }>();
   const latestRead = useLatest(readStats);
 

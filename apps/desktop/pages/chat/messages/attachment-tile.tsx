@@ -3,7 +3,6 @@ import type { AttachmentPresentation } from '@ostral/core/transcript/user-presen
 import { useState } from 'react';
 import { AttachmentTypeIcon, isImageAttachment } from '../../composer/attachments/attachment-kind';
 import { AttachmentLabel } from '../../composer/attachments/attachment-label';
-import { useReturnedAt } from '../../platform/use-returned-at';
 import { cn } from '../../ui/cn';
 
 export function AttachmentTile({
@@ -14,7 +13,6 @@ export function AttachmentTile({
   onOpen: () => void;
 }) {
   const { name, storedPath, originalPath = name } = attachment;
-  const returnedAt = useReturnedAt();
   const isImage = isImageAttachment(attachment);
   const [hasThumbnail, setHasThumbnail] = useState(true);
   return (
@@ -36,7 +34,7 @@ export function AttachmentTile({
         <AttachmentTypeIcon attachment={attachment} className="size-4 text-muted-foreground" />
         {hasThumbnail && (
           <img
-            src={thumbnailUrl(storedPath, returnedAt)}
+            src={thumbnailUrl(storedPath)}
             alt={isImage ? name : ''}
             loading="lazy"
             className={cn('absolute inset-0 size-full object-cover', !isImage && 'object-top')}

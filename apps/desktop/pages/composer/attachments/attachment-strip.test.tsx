@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import { screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installBridge } from '../../bridge-client/bridge.fixture';
 import { render } from '../../ui/render.fixture';
@@ -21,6 +21,24 @@ test('a picture is drawn whole only where there is no small one', () => {
     'data:image/png;base64,small',
     'data:image/jpeg;base64,whole',
   ]);
+});
+
+test('a picture stays the one that was attached when another has taken its name', async () => {
+  installBridge({
+    readFileStats: async () => ({ size: 1, modifiedAt: 1 }),
+    readFileThumbnail: async () => 'data:,payslip',
+  });
+  const receipt: FileAttachment = {
+    type: 'image',
+    path: '/home/ada/Scan.png',
+    name: 'Scan.png',
+    mimeType: 'image/png',
+    size: 4,
+    thumbnailBase64: 'receipt',
+  };
+  render(<AttachmentStrip attachments={[receipt]} onRemove={() => {}} loadingCount={0} />);
+  await act(async () => fireEvent.focus(window));
+  expect(screen.getByRole('img').getAttribute('src')).toBe('data:image/png;base64,receipt');
 });
 
 test('files of the same name are told apart by where they lie', () => {

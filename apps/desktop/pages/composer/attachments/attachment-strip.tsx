@@ -1,7 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { X } from 'lucide-react';
 import { memo, useState } from 'react';
-import { useFileThumbnail } from '../../platform/use-file-thumbnail';
 import { Spinner } from '../../ui/spinner';
 import { AttachmentTypeIcon, isImageAttachment } from './attachment-kind';
 import { AttachmentLabel } from './attachment-label';
@@ -17,11 +16,8 @@ function ImageTile({ attachment }: { attachment: FileAttachment }) {
   // The page cannot draw every format, HEIC for one.
   const [isUndrawable, setUndrawable] = useState(false);
   const { base64, mimeType, name, path } = attachment;
-  // A file goes as it is when its message does. One that was dropped or pasted has no path.
-  const current = useFileThumbnail(path === name ? undefined : { storedPath: path });
   // Drawn whole, the photos of a month's receipts would stop the window for many seconds.
   const src =
-    current ??
     thumbnailOf(attachment) ??
     (base64 && !isUndrawable
       ? `data:${mimeType.startsWith('image/') ? mimeType : 'image/png'};base64,${base64}`

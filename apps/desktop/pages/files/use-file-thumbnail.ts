@@ -1,13 +1,14 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { useEffect, useState } from 'react';
 import { ipcClient } from '../bridge-client/ipc-client';
-import { useFileTime } from './use-file-time';
-
-type FileReference = Partial<Pick<WorkspaceFileItem, 'storedPath' | 'sessionId' | 'sessionRef'>>;
+import { useFileTime } from '../platform/use-file-time';
 
 /** An image file as it is now, as a small data URL; undefined until it has been read, and when it cannot be. */
-export function useFileThumbnail(reference: FileReference | undefined): string | undefined {
-  const { storedPath, sessionId, sessionRef } = reference ?? {};
+export function useFileThumbnail({
+  storedPath,
+  sessionId,
+  sessionRef,
+}: WorkspaceFileItem): string | undefined {
   const [dataUrl, setDataUrl] = useState<string>();
   const time = useFileTime(storedPath, ipcClient.readFileStats);
 
@@ -15,7 +16,7 @@ export function useFileThumbnail(reference: FileReference | undefined): string |
     if (storedPath && time === undefined) return;
     let wanted = true;
     const read = () => {
-      if (sessionId && sessionRef) return ipcClient.readSessionFileThumbnail(sessionId, sessionRef);
+      if (sessionRef) return ipcClient.readSessionFileThumbnail(sessionId, sessionRef);
       return storedPath ? ipcClient.readFileThumbnail(storedPath) : undefined;
     };
     read()?.then(
