@@ -2,6 +2,7 @@ import { EQUATION_FORMS, writeEquation } from '@ostral/core/text/equation-text';
 import { formatCount } from '@ostral/core/text/format-count';
 import { drawFigures } from '@ostral/core/text/raised-figures';
 import { tickOf, withSigns } from '@ostral/core/text/symbol-fonts';
+import { isUnderlinedGap } from '@ostral/core/text/underlined-gap';
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
@@ -194,11 +195,9 @@ function dropPlaces(page: DocumentFragment): void {
   for (const link of page.querySelectorAll('a[href^="#"]')) link.removeAttribute('href');
 }
 
-/** Underlined blanks are a place to write in. */
 function drawGaps(page: DocumentFragment): void {
   for (const element of page.querySelectorAll('u, [style*="underline"]:not([style*="underline:none"])'))
-    if (/^(?:\s{2,}|\t)$/.test(element.textContent) && !element.querySelector('img'))
-      element.textContent = '____';
+    if (isUnderlinedGap(element.textContent) && !element.querySelector('img')) element.textContent = '____';
 }
 
 const STEPS: ((page: DocumentFragment, text: string) => void)[] = [

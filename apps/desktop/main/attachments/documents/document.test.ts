@@ -86,6 +86,11 @@ test.each([
     `${run('Donau')}<w:r><w:softHyphen/></w:r>${run('dampf\u00ad')}${run('schiff')}`,
     'Donaudampfschiff',
   ],
+  [
+    'an underlined title, and the lines below it',
+    `${run('RENT', '<w:b/><w:u w:val="single"/>')}<w:r><w:rPr><w:u w:val="single"/></w:rPr><w:br/><w:br/></w:r>${run('Due now')}`,
+    '<u>**RENT**</u>\n\nDue now',
+  ],
   ['a gap to fill in', `${run('I ')}${run('      ', '<w:u w:val="single"/>')}${run(' here')}`, 'I ____ here'],
   [
     'a picture',

@@ -1,3 +1,4 @@
+import { isUnderlinedGap } from '@ostral/core/text/underlined-gap';
 import { MARKS } from './marked-text';
 import { colourIn } from './seen-colour';
 import type { WordStyles } from './word-styles';
@@ -54,9 +55,6 @@ export function marksOf(
   });
 }
 
-/** Underlined blanks are a place to write in. */
-const GAP = /^(?:\s{2,}|\t)$/;
-
 /** Word cuts a text into runs anywhere, also within a word. What looks the same is marked as one. */
 export function joinPieces(pieces: Piece[]): string {
   const joined: Piece[] = [];
@@ -67,6 +65,6 @@ export function joinPieces(pieces: Piece[]): string {
     else joined.push({ ...piece });
   }
   const markWords = (text: string, mark: Mark) =>
-    mark === MARKS.u && GAP.test(text) ? '____' : text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
+    mark === MARKS.u && isUnderlinedGap(text) ? '____' : text.replace(/\S(?:.*\S)?/s, (words) => mark(words));
   return joined.map(({ text, marks }) => marks.reduce(markWords, text)).join('');
 }
