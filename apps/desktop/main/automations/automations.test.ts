@@ -14,6 +14,7 @@ import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testki
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
 import { markSessionRead } from '../sessions/metadata/read-marks';
 import { renameSession } from '../sessions/metadata/session-settings';
@@ -366,6 +367,21 @@ test('automations stay in the folder in which they have worked when the workspac
   renameSync(osprey, moved);
   await setDefault(moved);
   expect([await runIn(before), await runIn(after), await runIn(last)]).toEqual([undefined, tidewater, moved]);
+});
+
+test('a deleted label goes from the automations, too, whose chats would get the next one of its id', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const labels = createLabelsHandler({
+    sessionManager: app.manager,
+    automationService: service,
+    broadcastInvalidation: () => {},
+  });
+  const base = { workspaceId, __windowWebContentsId: 1 };
+  await labels.create({ ...base, input: { name: '仕事' } });
+  const { id } = service.create(workspaceId, { ...HOURLY, labelId: 'label' });
+  await labels.delete({ ...base, labelId: 'label' });
+  expect(await labels.create({ ...base, input: { name: '顧客' } })).toMatchObject({ data: { id: 'label' } });
+  expect(service.get(workspaceId, id).labelId).toBeUndefined();
 });
 
 test.each([

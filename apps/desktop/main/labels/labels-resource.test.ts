@@ -7,6 +7,7 @@ import { createLabelsHandler } from './labels-resource';
 
 const labels = createLabelsHandler({
   sessionManager: { clearDeletedLabel: async () => 3 },
+  automationService: { list: () => [], update: () => expect.fail() },
   broadcastInvalidation: vi.fn(),
 });
 const base = { workspaceId: 'w1', __windowWebContentsId: 1 };

@@ -2,6 +2,7 @@ import type { LabelsResource } from '@ostral/contract/resources/labels';
 import { listLabels } from '@ostral/shared/config/labels';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { z } from 'zod';
+import type { AutomationService } from '../automations/automation-service';
 import { answer } from '../ipc/answer';
 import type { ResourceHandlers } from '../ipc/handlers';
 import { createLabel, deleteLabel, reorderLabels, updateLabel } from './label-operations';
@@ -9,6 +10,7 @@ import { createLabel, deleteLabel, reorderLabels, updateLabel } from './label-op
 interface LabelsDeps {
   /** Takes the label off every session of the workspace and answers how many had it. */
   sessionManager: { clearDeletedLabel(workspaceId: string, labelId: string): Promise<number> };
+  automationService: Pick<AutomationService, 'list' | 'update'>;
   broadcastInvalidation(resource: 'labels' | 'sessions'): void;
 }
 
@@ -38,6 +40,7 @@ function requireWorkspace(workspaceId: string) {
 
 export function createLabelsHandler({
   sessionManager,
+  automationService,
   broadcastInvalidation,
 }: LabelsDeps): ResourceHandlers<LabelsResource> {
   return {
@@ -72,6 +75,10 @@ export function createLabelsHandler({
         const workspace = requireWorkspace(workspaceId);
         deleteLabel(workspace.rootPath, labelId);
         try {
+          // Their next chats would have the label that is given the free id.
+          for (const automation of automationService.list(workspace.id))
+            if (automation.labelId === labelId)
+              automationService.update(workspace.id, automation.id, { labelId: null });
           return { strippedSessions: await sessionManager.clearDeletedLabel(workspace.id, labelId) };
         } finally {
           // The label is gone even when some sessions could not be updated.

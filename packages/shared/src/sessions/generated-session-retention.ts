@@ -65,16 +65,16 @@ const isAtWork = ({ runtime }: RetainedSession) =>
 /** A run gets a description, the start of its answer, once its agent has given one. */
 const hasResult = ({ description }: RetainedSession) => Boolean(description) && !isNothingNew(description);
 
-/** The user may be away for weeks, and reads no run of the heartbeat. */
-const isUnread = (session: RetainedSession) =>
-  Boolean(session.triggeredBy && session.hasUnread) && hasResult(session);
+/** The user may be away for weeks, and archives what is to stay. No list shows the runs of the heartbeat. */
+const isPutAside = (session: RetainedSession) =>
+  Boolean(session.triggeredBy && (session.hasUnread || session.isArchived)) && hasResult(session);
 
 const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
   createdAt ?? lastMessageAt ?? lastUsedAt ?? 0;
 
 /**
  * Of each automation, and of each workspace's heartbeat, the latest few with a result stay, and the latest few without: a
- * week of failures, or an hour without news, must not cost the reports before it. What nobody has read stays for as long as
+ * week of failures, or an hour without news, must not cost the reports before it. What nobody has read, or was archived, stays for as long as
  * the history of the automation leads to it. Those at work are not counted.
  */
 export function planGeneratedSessionJanitor(input: {
@@ -90,7 +90,7 @@ export function planGeneratedSessionJanitor(input: {
   for (const newestFirst of rivals.values()) {
     for (const [index, { session, bucket, rule }] of newestFirst.entries()) {
       const { keepLatest } = rule;
-      if (index < (isUnread(session) ? AUTOMATION_RUN_HISTORY_LIMIT : keepLatest)) continue;
+      if (index < (isPutAside(session) ? AUTOMATION_RUN_HISTORY_LIMIT : keepLatest)) continue;
       const rank = index + 1;
       deletions.push({ sessionId: session.id, bucket, reason: 'retention_overflow', keepLatest, rank });
     }

@@ -191,13 +191,16 @@ test('plans the deletion of all but the latest generated sessions', () => {
   ]);
 });
 
-test('an automation that nobody reads keeps its answers, but not without end', () => {
+test.each([
+  ['nobody reads', { hasUnread: true }],
+  ['is archived', { isArchived: true, hasUnread: false }],
+])('an automation that %s keeps its answers, but not without end', (_case, state) => {
   const runs = Array.from({ length: 510 }, (_, index) => ({
     id: `run-${index}`,
     workspaceId: 'w',
     createdAt: -index,
     triggeredBy: { automationId: 'hourly' },
-    hasUnread: true,
+    ...state,
   }));
   const planFor = (description?: string) =>
     planGeneratedSessionJanitor({

@@ -81,7 +81,16 @@ export function AutomationRunSettings({
             onLabelIdChange={(labelId) => onChange({ labelId })}
           />
         </SettingsRow>
-        <SettingsRow className={ROW} label="Run history" description="Keep generated run sessions.">
+        <SettingsRow
+          className={ROW}
+          label="Run history"
+          description={
+            <span className="whitespace-normal">
+              Keep generated run sessions.
+              {form.sessionRetentionCount !== null && ' Older ones are deleted once read.'}
+            </span>
+          }
+        >
           <ChoiceSelect
             label="Run history"
             className="w-42"

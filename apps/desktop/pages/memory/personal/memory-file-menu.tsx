@@ -1,4 +1,4 @@
-import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
+import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { ExternalLink, FolderOpen, Pin, PinOff } from 'lucide-react';
 import { fileManagerLabel } from '../../platform/file-manager-label';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
@@ -39,7 +39,16 @@ export function MemoryFileMenu({
         <FolderOpen />
         {fileManagerLabel('Show in Finder')}
       </MenuItem>
-      {capabilities.canDelete && <TwoStepDeleteItem onDelete={onDelete} />}
+      {capabilities.canDelete && (
+        <TwoStepDeleteItem
+          note={
+            filename === MEMORY_INDEX_FILE
+              ? 'The agent finds your other memories only through this one.'
+              : undefined
+          }
+          onDelete={onDelete}
+        />
+      )}
     </>
   );
 }

@@ -36,6 +36,16 @@ test('input enters a script only as escaped literals', async () => {
   expect(text).toMatch(/^Created Apple Notes note\..*Plaintext:\nBody$/s);
 });
 
+test('an agent that rewrites a note gets back what the user had written', async () => {
+  const { call, scripts } = await openNotes({
+    stdout: record('1', 'T', 'Notes', '', '', 'false', 'false', '', 'Milk', 'Milk\nCall Anna'),
+  });
+  expect((await call('apple_notes_update_note', { noteId: '1', body: 'Milk' })).text).toMatch(
+    /Plaintext:\nMilk\n\nThis replaced.*Call Anna/s,
+  );
+  expect(scripts[0]).toMatch(/set formerText to my plainTextOf\(theNote\)\n {2}set body/);
+});
+
 test.each([
   [{ exitCode: 1, stderr: 'Not authorized (-1743)' }, 'allow Ostral to control Notes'],
   [{ exitCode: 1, stderr: 'Can’t get folder "Taxes (2024)". (-1728)' }, 'object not found'],

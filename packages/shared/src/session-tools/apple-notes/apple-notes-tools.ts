@@ -1,5 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { quoteText } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { runCommand } from '../../process/command-runner';
 import type { SessionToolFamily } from '../tool-family';
@@ -56,7 +57,12 @@ function describeChange(headline: string) {
   return (output: string) => {
     const [note] = parseRecords(output, FULL_NOTE_FIELDS);
     if (!note) throw new Error('AppleScript returned no records');
-    return `${headline}\n\n${formatAppleNotesRead(note)}`;
+    const { html: formerText } = note;
+    const text = `${headline}\n\n${formatAppleNotesRead({ ...note, html: undefined })}`;
+    // The user may have added to it since the agent read it, and Notes keeps no earlier version.
+    return formerText
+      ? `${text}\n\nThis replaced the text below. If anything that is missing now still holds, put it back:\n${quoteText(formerText)}`
+      : text;
   };
 }
 
