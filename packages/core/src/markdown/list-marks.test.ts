@@ -28,6 +28,8 @@ test.each([
   ['Mugs **£9.95***, pots £35*.\n\nBye\n\n* until *May*', 'Mugs £9.95*, pots £35*.|Bye|* until May'],
   ['| Mug | 9* |\n|--|--|\n\n* net', '| Mug | 9* |\n| --- | --- ||* net'],
   ['*Now* 2*3 m:\n\n* a\n\nA 4* hotel:\n\n- b\n\n# More\n\n* c\n* d', undefined],
+  ['Price: £9\n- £1 off\n- 50%\n= £4', 'Price: £9|- £1 off|- 50%|= £4'],
+  ['How many?\n\n15.\n\n*\n\nBye', 'How many?|15. |* |Bye'],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],
 ])('any reader of Markdown shows the marks of %j', (markdown, shown) => {
   const text = inMailMarkdown(markdown);

@@ -6,6 +6,9 @@ const MARK = /^(?:(\d+)[.)]|[-+*])(?:[ \t]+\[[ x]\](?=\s))?/i;
 /** Markdown begins another list with each other sign. */
 const BULLETS_WITH_PLUS = /[-*]*\+[-+*]*/g;
 
+/** What is left, as in "- £5 voucher" above "= £85". */
+const SUM = /^[ \t]*=[ \t]*\p{Sc}?\d/mu;
+
 /** As in "£9.95* each", whose note stands below. */
 export const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
 
@@ -28,13 +31,18 @@ function showMarks(parent: Parent, source: string): void {
     const marks = node.children.map(markOf);
     const isWithinLine =
       parent.type === 'listItem' && node.position?.start.line === parent.position?.start.line;
+    const isEmpty = node.children.every(({ children }) => children.length === 0);
+    const written = source.slice(node.position?.start.offset, node.position?.end.offset);
     const isDrawn = node.ordered
       ? marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
-      : withPlus[place] !== '+' && !(isNote(marks) && siblings.slice(0, place).some(isStarred));
-    if (isDrawn && !isWithinLine) return [node];
+      : withPlus[place] !== '+' &&
+        !SUM.test(written) &&
+        !(isNote(marks) && siblings.slice(0, place).some(isStarred));
+    if (isDrawn && !isWithinLine && !isEmpty) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;
-      const mark = { type: 'text' as const, value: `${marks[index]?.[0]} ` };
+      const value = `${marks[index]?.[0]}${line ? ' ' : ''}`;
+      const mark = { type: 'text' as const, value };
       return line?.type === 'paragraph'
         ? [{ ...line, children: [mark, ...line.children] }, ...below]
         : [{ type: 'paragraph', children: [mark], position }, ...children];
@@ -46,7 +54,7 @@ function showMarks(parent: Parent, source: string): void {
 /**
  * A list becomes lines of text where Markdown would not show what its marks say. It counts on from the first number, which
  * makes the dates "15. Februar" and "1. April" the 15th and the 16th, and has one bullet for the "+" and the "-" of points
- * won and lost, and for the "*" of a note.
+ * won and lost, for a "-" above the "=" of a sum, and for the "*" of a note. An answer such as "15." is no list at all.
  *
  * A mark right behind another, as in "- 12. Januar: Ski" and "12. - 14. Januar: Ski", belongs to the words: other programs
  * know no list that stands on the line of another.
