@@ -47,6 +47,17 @@ test('an edit leaves the other blocks as they were written', () => {
   expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
+test('a letter typed into a long table has only its own row and the headings written anew', () => {
+  const table = `| a | b |\n| --- | --: |\n${'| 2*3 m | Ada_ |\n'.repeat(40)}`.trim();
+  const editor = load(inStandardMarkdown(table));
+  const exporter = new MarkdownExporter('');
+  expect(exporter.export(editor)).toBe(table);
+  const write = vi.spyOn(editor.storage.markdown.manager, 'serialize');
+  editor.view.dispatch(editor.state.tr.insertText('x', 16));
+  expect(exporter.export(editor)).toBe(table.replace('2*3', 'x2*3'));
+  expect(write.mock.calls.length).toBeLessThan(10);
+});
+
 test('pasted lines stay lines and text, and a blank one parts paragraphs', () => {
   const editor = load('');
   editor.view.pasteText('- [ ] a\r\n    - b\r\n \r\n\r\n3. May\r\n1. June\r\n*Name\r\n*Town');

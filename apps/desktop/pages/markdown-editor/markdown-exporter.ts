@@ -1,7 +1,7 @@
 import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import type { Editor, JSONContent } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
-import type { Node } from '@tiptap/pm/model';
+import { Fragment, type Node } from '@tiptap/pm/model';
 import { isBareLink } from './link-targets';
 
 /**
@@ -111,10 +111,27 @@ function normalize(manager: MarkdownManager, markdown: string): string {
 /** As a mail has it for other programs, in "~~3%~~&#x38;%". Here, search and the agent find "~~3%~~8%". */
 const ENCODED_LETTER = /&#x[\dA-F]+;/;
 
+interface Written {
+  /** With a backslash before each sign that could be one of markup: the same for all who spell the same content. */
+  escaped: string;
+  /** Without those that the sign does not need. */
+  plain: string;
+}
+
+function writeBlock(manager: MarkdownManager, block: Node): Written {
+  const doc = { type: 'doc', content: [block.toJSON()] };
+  const escaped = write(manager, doc);
+  const bare = write(manager, doc, MAY_STAY_BARE);
+  // Read again as any document here is, which knows "Schüler*innen" and C:\_old by themselves.
+  const isRead = bare === escaped || normalize(manager, inStandardMarkdown(bare)) === escaped;
+  return { escaped, plain: isRead ? bare : escaped };
+}
+
 /** Writes a document back with as little changed as possible: a block that was not edited keeps its spelling. */
 export class MarkdownExporter {
   readonly #source: string;
   readonly #written = new WeakMap<Node, string>();
+  readonly #rows = new WeakMap<Node, Written>();
   /** The blocks of the source, by their normal form. */
   #spellings: Map<string, string> | undefined;
 
@@ -142,12 +159,22 @@ export class MarkdownExporter {
         .filter(({ raw }) => !ENCODED_LETTER.test(raw))
         .map(({ raw }) => [normalize(manager, inStandardMarkdown(raw)), raw.replace(/^\n+/, '').trimEnd()]),
     );
-    const doc = { type: 'doc', content: [block.toJSON()] };
-    const escaped = write(manager, doc);
-    const spelling = escaped && this.#spellings.get(escaped);
-    if (spelling) return spelling;
-    const bare = write(manager, doc, MAY_STAY_BARE);
-    // Read again as any document here is, which knows "Schüler*innen" and C:\_old by themselves.
-    return bare === escaped || normalize(manager, inStandardMarkdown(bare)) === escaped ? bare : escaped;
+    const { escaped, plain } =
+      block.type.name === 'table' ? this.#writeTable(manager, block) : writeBlock(manager, block);
+    return (escaped && this.#spellings.get(escaped)) || plain;
+  }
+
+  /** Row by row: it can hold thousands, and a letter changes one. */
+  #writeTable(manager: MarkdownManager, table: Node): Written {
+    const [head, ...rows] = table.children.map((row, index) => {
+      // The first brings along how the columns are aligned.
+      const known = index > 0 ? this.#rows.get(row) : undefined;
+      const written = known ?? writeBlock(manager, table.copy(Fragment.from(row)));
+      this.#rows.set(row, written);
+      return written;
+    });
+    const join = (form: keyof Written) =>
+      [head?.[form], ...rows.map((row) => row[form].replace(/\n.*$/, ''))].filter(Boolean).join('\n');
+    return { escaped: join('escaped'), plain: join('plain') };
   }
 }

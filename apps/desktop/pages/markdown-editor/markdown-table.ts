@@ -61,7 +61,7 @@ function exportTable(
   { attrs, content: rows = [] }: JSONContent,
   { renderChildren }: MarkdownRendererHelpers,
 ): string {
-  const [header = [], ...body] = rows.flatMap(({ attrs, content: cells = [] }) => {
+  const [header, ...body] = rows.flatMap(({ attrs, content: cells = [] }) => {
     const texts = cells.map((cell) =>
       renderChildren(cell.content ?? [])
         .trim()
@@ -69,6 +69,7 @@ function exportTable(
     );
     return attrs?.isOffered && !texts.some(Boolean) ? [] : [texts];
   });
+  if (!header) return '';
   const alignments: Alignment[] = attrs?.alignments ?? [];
   const dashes = header.map((_heading, column) => writeAlignment(alignments[column]));
   return [header, dashes, ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
