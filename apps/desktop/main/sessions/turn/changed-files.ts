@@ -1,5 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getErrorCode } from '@ostral/core/errors/error-code';
@@ -42,7 +43,9 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
-      ({ folder, isWhole }) => isWhole && !pathStartsWith(folder, ownFolderOf(session)),
+      // What is new in the home folder is mostly another's business.
+      ({ folder, isWhole }) =>
+        isWhole && folder !== homedir() && !pathStartsWith(folder, ownFolderOf(session)),
     );
     const others = (await findDocuments(disk, places)).filter(
       ({ path, changedAt }) => changedAt > lastCallAt && !files.has(path),

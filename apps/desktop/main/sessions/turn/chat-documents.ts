@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
-import { access, readdir, stat } from 'node:fs/promises';
+import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import {
   getFileExtension,
   IMAGE_EXTENSIONS,
@@ -24,6 +24,7 @@ import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
+/** They go first, and of a repository they alone count. What builds and other tools write there is nobody's work. */
 const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
@@ -42,6 +43,11 @@ const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   'css',
   'txt',
 ]);
+/** Mail programs, browsers and others write into these at any time, also in the folders of the user. */
+const PROGRAM_KINDS: ReadonlySet<string> = new Set([
+  ...['db', 'sqlite', 'sqlite3', 'pst', 'ost', 'mbox', 'msf', 'dat'],
+  ...['log', 'tmp', 'lock', 'part', 'crdownload'],
+]);
 /** Some tenths of a second. */
 const MAX_ENTRIES = 30_000;
 const MAX_NAMED_PATHS = 200;
@@ -54,63 +60,38 @@ const isInner = (path: string) =>
     .split(/[\\/]/)
     .some((name) => INNER_FOLDER.test(name));
 
-const ROOT = String.raw`(?:~|\$HOME|\$\{HOME\}|[a-z]:)?[\\/]`;
-const IS_WHOLE_PATH = new RegExp(`^${ROOT}`, 'i');
-/** Whole paths in a command or a script, between quotes or as a word of their own. */
-const WHOLE_PATHS = new RegExp(
+const START = String.raw`(?:~|\$HOME|\$\{HOME\}|\.\.)`;
+const ROOT = String.raw`(?:(?:${START}|[a-z]:)?[\\/]|${START}(?![^\s"'\x60;|&)]))`;
+const IS_PATH = new RegExp(`^${ROOT}`, 'i');
+/** Paths that lead out of the chat's folder, in a command or a script, between quotes or as a word of their own. */
+const PATHS = new RegExp(
   String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
   'gi',
 );
-/**
- * A script may put them together: Path.home() / "Documents", f"{home}/Documents/Letters", cd ~ && cd Documents/Letters. In
- * others, "Desktop" is a word.
- */
-const FINDS_HOME = /~|home|userprofile/i;
-const FROM_HOME =
-  /(?<=["'`}][\\/]?)([^"'`\n\\/]+)[^"'`\n]*(?=["'`])|(?<![^\s=(])([^\s"'`\\/]+)[\\/][^\s"'`;|&<>()]*/g;
+/** As in Path.home(), os.environ["HOME"] and a lone "cd". */
+const HOME = /\bhome(?:dir)?\(\)|(?<![${])\bHOME\b|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 
-/** As in "Film.srt", "*.dwg" and "*.{srt,vtt}", but not in "console.log(1)". */
-const KINDS = /\.(?:\{([\w,]+)\}|(\w+))(?![\w.(])/g;
+const namedByInput = new WeakMap<object, string[]>();
 
-interface Named {
-  paths: string[];
-  /** Extensions, in lower case. */
-  kinds: string[];
-}
-
-const namedByInput = new WeakMap<object, Named>();
-
-interface Home {
-  /** What is in it. It can lie on a server, so it is read once for all calls. */
-  names: ReadonlySet<string>;
-  /** Where the chat works in it. */
-  isChats: boolean;
-}
-
-function findNamed(input: unknown, home: Home): Named {
-  if (typeof input !== 'object' || input === null) return { paths: [], kinds: [] };
+/** Files and folders. Of a path that a script puts together, its beginning. */
+function findNamed(input: unknown, folder: string): string[] {
+  if (typeof input !== 'object' || input === null) return [];
   const known = namedByInput.get(input);
   if (known) return known;
   const paths: string[] = [];
-  const kinds = new Set<string>();
   JSON.stringify(input, (_, value) => {
     if (typeof value !== 'string') return value;
-    for (const [, several, one = ''] of value.matchAll(KINDS))
-      for (const kind of (several ?? one).toLowerCase().split(',')) kinds.add(kind);
-    if (IS_WHOLE_PATH.test(value)) paths.push(value);
-    for (const [, , quoted, word = ''] of value.matchAll(WHOLE_PATHS))
+    if (IS_PATH.test(value)) paths.push(value);
+    for (const [, , quoted, word = ''] of value.matchAll(PATHS))
       paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    if (home.isChats || FINDS_HOME.test(value))
-      for (const [name, quoted, word = ''] of value.matchAll(FROM_HOME))
-        if (home.names.has(quoted ?? word)) paths.push(`~/${name}`);
+    if (HOME.test(value)) paths.push('~');
     return undefined;
   });
-  const folders = paths.map((path) =>
-    expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, '')),
+  const named = paths.map((path) =>
+    expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, ''), folder),
   );
-  const named = { paths: folders, kinds: [...kinds] };
   namedByInput.set(input, named);
   return named;
 }
@@ -121,8 +102,8 @@ export interface Place {
   isWhole: boolean;
   /** One that the chat knows, of any kind. */
   file?: string;
-  /** Of the files that count there. */
-  kinds: ReadonlySet<string>;
+  /** Only documents count there. */
+  isOfPrograms: boolean;
 }
 
 /** A command also names programs, in folders where it can change nothing. */
@@ -132,28 +113,22 @@ const isWritable = (folder: string) =>
     () => false,
   );
 
-/**
- * Where a chat works: its folder, those that it names with their whole path or from the home folder on, and beside the files
- * that it knows. What counts there are texts and documents, and files of each kind that its calls name: in the same folders mail
- * programs and others keep theirs.
- */
+/** Where a chat works: its folder, those that it names, with all that is in them, and beside the files that it knows. */
 export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
   const ownFolder = ownFolderOf(session);
   const folders = [engineFolderOf(session), ownFolder];
   const inputs = session.entries
     .toReversed()
     .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
-  const home = {
-    names: new Set(await readdir(homedir()).catch(() => [])),
-    isChats: folders.includes(homedir()),
-  };
-  const calls = [next?.tool_input, ...inputs].map((input) => findNamed(input, home));
-  const named = new Set(calls.flatMap(({ paths }) => paths));
-  const kinds = new Set([...DOCUMENT_KINDS, ...calls.flatMap((call) => call.kinds)]);
+  const named = new Set(
+    [next?.tool_input, ...inputs].flatMap((input) => findNamed(input, engineFolderOf(session))),
+  );
   /** Elsewhere among the application's own files lie its records. */
-  const kindsIn = (folder: string) =>
-    pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder) ? DOCUMENT_KINDS : kinds;
-  const places = folders.map((folder): Place => ({ folder, isWhole: true, kinds: kindsIn(folder) }));
+  const isOfPrograms = (folder: string) =>
+    pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder);
+  const places = folders.map(
+    (folder): Place => ({ folder, isWhole: true, isOfPrograms: isOfPrograms(folder) }),
+  );
   const known = listKnownFiles(session).files;
   const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
   for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
@@ -168,32 +143,37 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
         // The workspace's folder holds all its chats.
         isWhole: isFolder && !pathStartsWith(dirname(ownFolder), folder),
         file: !isFolder && known.has(path) ? path : undefined,
-        kinds: kindsIn(folder),
+        isOfPrograms: isOfPrograms(folder),
       });
   }
   return places;
 }
 
-/** These hold far more than a chat works with. */
-const holdsAll = (folder: string) => [homedir(), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
+/** These hold far more than the user's documents. */
+const holdsAll = (folder: string) =>
+  [dirname(homedir()), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
-/** The latest first. */
+/** Documents first, and then the latest. */
 export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
   const found = await disk.run('search', {
-    places: places.map(({ folder, isWhole, file, kinds }) => ({
+    places: places.map(({ folder, isWhole, ...place }) => ({
+      ...place,
       folder,
       isDeep: isWhole && !holdsAll(folder),
-      file,
-      kinds,
     })),
     documentKinds: DOCUMENT_KINDS,
+    programKinds: PROGRAM_KINDS,
     innerFolder: INNER_FOLDER,
+    programFolders: ['Library', 'AppData'].map((name) => join(homedir(), name)),
     maxEntries: MAX_ENTRIES,
   });
   const known = new Set(places.map(({ file }) => file));
-  const isPrivate = (path: string) =>
-    !DOCUMENT_KINDS.has(getFileExtension(path)) && (isRecordName(basename(path)) || isSensitivePath(path));
+  const isDocument = ({ path }: FoundFile) => DOCUMENT_KINDS.has(getFileExtension(path));
+  const isPrivate = (file: FoundFile) =>
+    !isDocument(file) && (isRecordName(basename(file.path)) || isSensitivePath(file.path));
   return found
-    .filter(({ path }) => known.has(path) || !isPrivate(path))
-    .sort((one, other) => other.changedAt - one.changedAt);
+    .filter((file) => known.has(file.path) || !isPrivate(file))
+    .sort(
+      (one, other) => Number(isDocument(other)) - Number(isDocument(one)) || other.changedAt - one.changedAt,
+    );
 }

@@ -28,10 +28,14 @@ export interface Limits {
 }
 
 interface Search {
-  places: { folder: string; isDeep: boolean; file?: string; kinds: ReadonlySet<string> }[];
-  /** All that counts in a repository. What builds and other tools write there is nobody's work. */
+  places: { folder: string; isDeep: boolean; file?: string; isOfPrograms: boolean }[];
+  /** All that counts in a repository, and in a folder of programs. */
   documentKinds: ReadonlySet<string>;
+  /** What counts nowhere. */
+  programKinds: ReadonlySet<string>;
   innerFolder: RegExp;
+  /** Nobody looks for documents in them who has not named one there. */
+  programFolders: string[];
   maxEntries: number;
 }
 
@@ -65,28 +69,6 @@ function operations(load: typeof process.getBuiltinModule) {
   const lookAt = (path: string) => attempt(() => fs.statSync(path));
   /** A small file can lie in its folder's own records. */
   const isHere = ({ blocks, size }: Stats) => blocks > 0 || size < 4096;
-  /** By the ending of their names. A text is what somebody wrote; the data of programs has zeros in it. */
-  const textKinds = new Map<string, boolean>();
-  function isText(path: string): boolean {
-    const kind = extname(path).toLowerCase();
-    const known = textKinds.get(kind);
-    if (known !== undefined) return known;
-    const stats = lookAt(path);
-    // A pipe would never answer, and a cloud would fetch the whole file.
-    if (!stats?.isFile() || !isHere(stats)) return false;
-    const bytes = attempt(() => {
-      const file = fs.openSync(path, 'r');
-      try {
-        return part.subarray(0, fs.readSync(file, part, 0, 4096, 0));
-      } finally {
-        fs.closeSync(file);
-      }
-    });
-    if (!bytes?.length) return false;
-    const isWide = /^(?:fffe|feff)/.test(bytes.toString('hex', 0, 2));
-    textKinds.set(kind, isWide || !bytes.includes(0));
-    return isText(path);
-  }
   const list = (folder: string) =>
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
   /** Two versions that were unpacked, or copied with their times, can have the same time. */
@@ -134,7 +116,8 @@ function operations(load: typeof process.getBuiltinModule) {
 
   return {
     /** The files that count in the places, each once, with those that are named. */
-    search({ places, documentKinds, innerFolder, maxEntries }: Search): FoundFile[] {
+    search(given: Search): FoundFile[] {
+      const { places, documentKinds, programKinds, innerFolder, programFolders, maxEntries } = given;
       const found = new Map<string, FoundFile>();
       const add = (path: string, isOpen: boolean) => {
         const stats = lookAt(path);
@@ -147,10 +130,10 @@ function operations(load: typeof process.getBuiltinModule) {
       const isRepository = (folder: string): boolean =>
         lookAt(join(folder, '.git')) !== undefined ||
         (dirname(folder) !== folder && isRepository(dirname(folder)));
-      const queue = places.map(({ folder, isDeep, kinds }) => ({
+      const queue = places.map(({ folder, isDeep, isOfPrograms }) => ({
         folder,
         isDeep,
-        kinds: isRepository(folder) ? documentKinds : kinds,
+        isOfPrograms: isOfPrograms || isRepository(folder),
       }));
       const searched = new Map<string, boolean>();
       let count = 0;
@@ -158,7 +141,7 @@ function operations(load: typeof process.getBuiltinModule) {
         if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
         searched.set(folder, isDeep);
         const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
-        const kinds = entries.some(({ name }) => name === '.git') ? documentKinds : place.kinds;
+        const isOfPrograms = place.isOfPrograms || entries.some(({ name }) => name === '.git');
         // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx"; beside
         // "List.docx", "~$List.docx".
         // LibreOffice calls it ".~lock.List.xlsx#".
@@ -171,21 +154,22 @@ function operations(load: typeof process.getBuiltinModule) {
           if (count > maxEntries) return [...found.values()];
           const path = join(folder, entry.name);
           if (!entry.isDirectory()) {
+            const kind = extname(entry.name).slice(1).toLowerCase();
             // Not what Word keeps beside an open letter.
-            const counts =
-              kinds.has(extname(entry.name).slice(1).toLowerCase()) ||
-              (kinds !== documentKinds && isText(path));
-            if (counts && !/^[.~]/.test(entry.name))
+            if (
+              !/^[.~]/.test(entry.name) &&
+              (isOfPrograms ? documentKinds.has(kind) : !programKinds.has(kind))
+            )
               add(
                 path,
                 [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
               );
-          } else if (isDeep && !innerFolder.test(entry.name))
+          } else if (isDeep && !innerFolder.test(entry.name) && !programFolders.includes(path))
             folders.push({ folder: path, changedAt: lookAt(path)?.mtimeMs ?? 0 });
         }
         // Of an archive with more than can be looked at, this year's.
         folders.sort((one, other) => other.changedAt - one.changedAt);
-        queue.push(...folders.map((found) => ({ folder: found.folder, isDeep, kinds })));
+        queue.push(...folders.map((found) => ({ folder: found.folder, isDeep, isOfPrograms })));
       }
       return [...found.values()];
     },

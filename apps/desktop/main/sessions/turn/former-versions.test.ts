@@ -461,7 +461,7 @@ test('the copies of runs that were cleared away are held down together, and thos
   expect(readdirSync(join(all, 'older-run', place))).toHaveLength(1);
 });
 
-test('texts and files of each kind that a call names are kept, but no others, and in a repository only documents', async () => {
+test('files of any kind are kept, but for those of programs and secrets, and in a repository only documents', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   mkdirSync(join(folder, 'site/.git'), { recursive: true });
@@ -473,7 +473,7 @@ test('texts and files of each kind that a call names are kept, but no others, an
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'House', workingDirectory: folder });
   // As a mail program writes into its own at any time.
   const command =
-    'for name in *.skp Mail* server.pem he* site/*; do echo New > "$name"; done; cat site/build.js';
+    'for name in Plan* Mail* server.pem he* site/*; do echo New > "$name"; done; cat site/build.js';
   app.model.script(toolUse('Bash', { command }), 'Done.');
   await app.turn(session, 'Update all');
   const result = lastToolResults(app.model.turns.at(-1)!).join();
@@ -484,8 +484,9 @@ test('texts and files of each kind that a call names are kept, but no others, an
 test('a memory is kept, and a document that a script finds from the home folder on, but not where "Work" is a mere word', async () => {
   const app = await startSessionManager();
   const invoices = join(homedir(), 'Work', 'Invoices');
+  const letters = join(homedir(), 'Work', 'Letters');
   const memory = getMemoryDir();
-  for (const folder of [invoices, memory]) mkdirSync(folder, { recursive: true });
+  for (const folder of [invoices, letters, memory]) mkdirSync(folder, { recursive: true });
   const startIn = (workingDirectory: string) =>
     app.create({ model: 'claude-sonnet-4-6', name: 'Invoices', workingDirectory });
   const data = { tool_name: 'Bash', tool_use_id: '1', tool_input: { command: `echo '{"Work": "Paris"}'` } };
@@ -499,7 +500,9 @@ test('a memory is kept, and a document that a script finds from the home folder 
     [invoice, write('process.env.HOME + "/Work/Invoices"')],
     [invoice, write('path.join(os.homedir(), "Work", "Invoices")')],
     [invoice, 'cd ~ && cd Work/Invoices && printf New > 1.docx'],
+    [invoice, 'f=$(find ~ -name 1.docx); printf New > "$f"'],
     [invoice, 'printf New > Work/Invoices/1.docx', homedir()],
+    [invoice, 'printf New > ../Invoices/1.docx', letters],
     [terms, `printf New > "${terms}"`],
   ] as const) {
     writeFileSync(path, 'Corrected');
