@@ -88,7 +88,7 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
       // A name that the user gave it meanwhile wins.
       if (session.name && session.name !== nameBefore) return { success: true, title: session.name };
       renameSession(context, session.id, title);
-      log.info(`Refreshed title for session ${session.id}: "${title}"`);
+      log.info(`Refreshed title for session ${session.id}`);
       return { success: true, title };
     } catch (error) {
       return refuse(failureMessage(error, '') || 'Unknown error');
