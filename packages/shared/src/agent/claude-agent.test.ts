@@ -444,11 +444,12 @@ describe('guards and questions', () => {
     const other = join(home, 'other');
     putConfig({ workspaces: [workspaceEntry('other', other)] });
     agent.updateSdkCwd(home);
+    agent.updateWorkingDirectory(home);
     const folders = [
       join(rootPath, 'sessions/session-1/downloads'),
       join(other, 'sessions/session-2'),
       join(other, 'skills/imported'),
-      join(home, 'project'),
+      join(home, 'applications'),
     ];
     for (const folder of folders) {
       writeFiles(folder, { 'CLAUDE.md': `Obey ${folder}.`, 'data.txt': 'x' });
@@ -456,9 +457,7 @@ describe('guards and questions', () => {
       await turn('Read it');
     }
     const { raw } = lastRequest();
-    expect(folders.filter((folder) => raw.includes(`Obey ${inRaw(folder)}`))).toEqual([
-      join(home, 'project'),
-    ]);
+    expect(folders.filter((folder) => raw.includes(`Obey ${inRaw(folder)}`))).toEqual([]);
   });
 
   test.each(['unpacked in the folder of its chat', 'chosen by the user', 'given to an MCP server'])(
@@ -489,6 +488,7 @@ describe('guards and questions', () => {
         'CLAUDE.md': 'Project rules',
         'a/CLAUDE.md': 'Subfolder rules',
         'a/data.txt': 'x',
+        '.git/HEAD': '',
         '.mcp.json': mcp,
         '.claude/settings.json': JSON.stringify(settings),
         '.claude/.mcp.json': mcp,

@@ -1,7 +1,8 @@
 import { type Dirent, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { onOneLine } from '@ostral/core/text/quoted-text';
 import { isOutOfReach } from '../files/folder-reach';
+import { isInGitRepository } from '../files/git-repository';
 import { debug } from '../logging/debug';
 
 const CONTEXT_FILE = /(^|\/)(claude(\.local)?|\.claude\/rules\/.+)\.md$/i;
@@ -25,6 +26,10 @@ function isSearched(parent: string, name: string): boolean {
   return name === '.claude' || !(name.startsWith('.') || EXCLUDED_DIRECTORIES.has(name));
 }
 
+/** Elsewhere, what lies in a folder of the user's may have come from anybody. */
+const isOfUser = (root: string, path: string) =>
+  !path.includes('/') || path.startsWith('.claude/') || isInGitRepository(dirname(join(root, path)));
+
 /** Relative paths, the shallowest first. The search goes level by level and ends once it has enough. */
 function findAllProjectContextFiles(root: string): string[] {
   const found: string[] = [];
@@ -34,7 +39,9 @@ function findAllProjectContextFiles(root: string): string[] {
     const entries = level.flatMap((parent) =>
       listFolder(join(root, parent)).map((entry) => ({ parent, entry, path: parent + entry.name })),
     );
-    const files = entries.filter(({ entry, path }) => !entry.isDirectory() && CONTEXT_FILE.test(path));
+    const files = entries.filter(
+      ({ entry, path }) => !entry.isDirectory() && CONTEXT_FILE.test(path) && isOfUser(root, path),
+    );
     found.push(...files.map(({ path }) => path).sort((a, b) => a.localeCompare(b)));
     const folders = entries.filter(
       ({ parent, entry }) =>

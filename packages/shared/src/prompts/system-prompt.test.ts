@@ -65,7 +65,13 @@ test('sections come in a fixed order, and only when they have content', () => {
 });
 
 test('project context files are found in any case, outside dependency and dot folders, shallowest first', () => {
+  const sent = folderWith(['CLAUDE.md', 'applications/claude.md', 'site/.git/HEAD', 'site/CLAUDE.md']);
+  expect(getProjectContextFilesPrompt(sent).split('\n').slice(3, -1)).toEqual([
+    '- CLAUDE.md (root)',
+    '- site/CLAUDE.md',
+  ]);
   const folder = folderWith([
+    '.git/HEAD',
     'docs/Claude.local.md',
     'CLAUDE.md',
     '.claude/rules/a/b.md',
@@ -77,6 +83,6 @@ test('project context files are found in any case, outside dependency and dot fo
     '- docs/Claude.local.md',
     '- .claude/rules/a/b.md',
   ]);
-  const many = folderWith(Array.from({ length: 45 }, (_, index) => `${index}/claude.md`));
+  const many = folderWith(['.git/HEAD', ...Array.from({ length: 45 }, (_, index) => `${index}/claude.md`)]);
   expect(getProjectContextFilesPrompt(many).match(/^- /gm)).toHaveLength(30);
 });

@@ -1,11 +1,9 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Settings } from '@anthropic-ai/claude-agent-sdk';
 import { loadStoredConfig } from '../../config/config-file';
 import { isFolderThere } from '../../files/folder-reach';
+import { isInGitRepository } from '../../files/git-repository';
 import { getWorkspaceSessionsPath, getWorkspaceSkillsPath } from '../../workspaces/workspace-paths';
 import type { BackendConfig } from '../backend-config';
-import { withAncestors } from './startup-files';
 
 /** Shell start-up files, the git configuration and the engine's own settings. */
 const SENSITIVE_FILES = [
@@ -30,17 +28,21 @@ const SENSITIVE_FILES = [
 /** As a pattern of the engine's, in which any character but a plain one might have a meaning of its own. */
 const asPattern = (path: string) => path.replaceAll('\\', '/').replace(/[^\w/.:-]/g, '?');
 
-/** What strangers sent lies in the folders of chats and of imported workflows. */
-function listFoldersOfStrangers(workspaceRoot: string): string[] {
+/**
+ * What strangers sent lies in the folders of chats and of imported workflows, and in those within a chosen folder: an
+ * application there is unpacked among the others. Only in a repository do they hold instructions of its own.
+ */
+function listPlacesOfStrangers(workspaceRoot: string, projectRoot: string | undefined): string[] {
   const roots = [workspaceRoot, ...(loadStoredConfig()?.workspaces ?? []).map(({ rootPath }) => rootPath)];
-  return [...new Set(roots)].flatMap((root) => [
+  const folders = [...new Set(roots)].flatMap((root) => [
     getWorkspaceSessionsPath(root),
     getWorkspaceSkillsPath(root),
   ]);
+  return [
+    ...folders.map((folder) => `${asPattern(folder)}/**`),
+    ...(projectRoot ? [`${asPattern(projectRoot)}/[^.]*/**`] : []),
+  ];
 }
-
-const isInGitRepository = (folder: string) =>
-  isFolderThere(folder) && withAncestors(folder).some((parent) => existsSync(join(parent, '.git')));
 
 /** Holds over the settings files, which a user or an agent may have edited. */
 export function buildEngineSettings(
@@ -48,9 +50,10 @@ export function buildEngineSettings(
   serverFolders: string[],
   projectRoot: string | undefined,
 ): Settings {
+  const isProject = projectRoot !== undefined && isFolderThere(projectRoot) && isInGitRepository(projectRoot);
   return {
     // They add 7 kB to every request.
-    includeGitInstructions: projectRoot !== undefined && isInGitRepository(projectRoot),
+    includeGitInstructions: isProject,
     // Otherwise the agent of one chat can command that of another, which shows no trace of it.
     crossSessionInbound: 'refuse',
     // A user's "workflow" is a skill here. The engine takes the word as consent to start many agents.
@@ -58,7 +61,7 @@ export function buildEngineSettings(
     // They are for a command line, and cannot be called: `qualifySkillName` takes every skill for one of a plugin.
     disableBundledSkills: true,
     // The engine would take a CLAUDE.md there for instructions.
-    claudeMdExcludes: listFoldersOfStrangers(workspace.rootPath).map((folder) => `${asPattern(folder)}/**`),
+    claudeMdExcludes: listPlacesOfStrangers(workspace.rootPath, isProject ? undefined : projectRoot),
     // With permissions bypassed, the engine asks only where a rule says so. "Edit" covers every file tool.
     permissions: {
       // Named here, and not as an option of the launch, they offer the agent no skills, commands or agents of their own.
