@@ -1,3 +1,6 @@
+import { readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
 import { deleteSession } from '@ostral/claude-agent-sdk/sessions';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
@@ -18,8 +21,22 @@ async function deleteTranscript({ sdkSessionId, sdkCwd }: SdkTranscriptBinding):
   }
 }
 
-/** Deletes conversations for good, with those of their sub-agents. */
+/** The engine keeps what commands in the background have printed among the temporary files. */
+async function deleteOutputs({ sdkSessionId }: SdkTranscriptBinding): Promise<void> {
+  const list = (folder: string) => readdir(folder).catch(() => []);
+  for (const temporary of new Set([tmpdir(), '/tmp']))
+    for (const name of await list(temporary)) {
+      if (!/^claude(?:-\d+)?$/.test(name)) continue;
+      for (const project of await list(join(temporary, name)))
+        await rm(join(temporary, name, project, basename(sdkSessionId)), { recursive: true, force: true });
+    }
+}
+
+/** Deletes conversations for good, with those of their sub-agents, and what their commands have printed. */
 export async function deleteTranscripts(bindings: readonly SdkTranscriptBinding[]): Promise<void> {
   ensureOstralSdkProcessEnv();
   await Promise.all(bindings.map(deleteTranscript));
+  await Promise.all(bindings.map(deleteOutputs)).catch((error) =>
+    sessionLog.warn("Could not delete what a chat's commands have printed:", error),
+  );
 }

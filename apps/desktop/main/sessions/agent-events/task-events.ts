@@ -19,7 +19,7 @@ export function processBackgrounded(
   }
   if (event.command) {
     session.backgroundShellCommands.set(event.shellId, event.command);
-    context.log.info(`Stored command for shell ${event.shellId}: ${event.command.slice(0, 50)}...`);
+    context.log.info(`Stored command for shell ${event.shellId}`);
   }
   upsertBackgroundTask(context, session, { ...task, id: event.shellId, type: 'shell' });
 }

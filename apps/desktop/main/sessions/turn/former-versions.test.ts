@@ -531,6 +531,10 @@ test('the agent hears later of what a command in the background has written over
   await app.turn(session, 'Is it all right?');
   const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('With a note');
+  const [output = ''] = /\/[^"\s]+\.output/.exec(app.model.turns.at(-1)!.raw) ?? [];
+  expect(existsSync(output)).toBe(true);
+  await app.manager.deleteSessionWhole(session.id);
+  expect(existsSync(output)).toBe(false);
 });
 
 test('a document that two agents name at once is kept until neither can write over it', async () => {
