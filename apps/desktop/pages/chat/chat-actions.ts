@@ -8,11 +8,24 @@ import { appToast } from '../ui/app-toast';
 
 type Change = 'flag' | 'unflag' | 'archive' | 'unarchive';
 
+function offerUndo(title: string, description: string, onClick: () => void): void {
+  appToast(title, { description, action: { label: 'Undo', onClick } });
+}
+
 function undoable(change: Change, undo: Change, title: string, description: string) {
   return (sessionId: string): void => {
     sessionStore[change](sessionId);
-    appToast(title, { description, action: { label: 'Undo', onClick: () => sessionStore[undo](sessionId) } });
+    offerUndo(title, description, () => sessionStore[undo](sessionId));
   };
+}
+
+/** The chat, and with a run all of its automation: they go into the archive together, and pass for read there. */
+function listUnread(sessionId: string): string[] {
+  const { meta } = useSessionStore.getState();
+  const automationId = meta.get(sessionId)?.triggeredBy?.automationId;
+  return [...meta.values()].flatMap(({ id, hasUnread, triggeredBy }) =>
+    hasUnread && (id === sessionId || (automationId && triggeredBy?.automationId === automationId)) ? id : [],
+  );
 }
 
 /** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
@@ -28,7 +41,12 @@ function archive(sessionId: string): void {
   ]
     .filter(Boolean)
     .join('. ');
-  undoable('archive', 'unarchive', 'Session archived', description)(sessionId);
+  const unread = listUnread(sessionId);
+  sessionStore.archive(sessionId);
+  offerUndo('Session archived', description, () => {
+    sessionStore.unarchive(sessionId);
+    for (const id of unread) sessionStore.markUnread(id);
+  });
 }
 
 /** Answers whether it is gone. A chat that is on the screen gives way to the list's own page. */
