@@ -84,6 +84,19 @@ test('retired starters go, changed ones are renamed once, and a taken name is no
   expect(loadAutomations(root)).toEqual(own);
 });
 
+test('a retired or changed starter that the user has made theirs stays as it is', () => {
+  const own = ['End of Day Check-in', 'Weekly Memory Review'].map((name) => ({
+    ...{ id: name, name, prompt: 'Mine', cron: '0 1 * * *', enabled: true },
+    ...{ createdAt: 1, updatedAt: 2 },
+  }));
+  writeFiles(root, {
+    [MARKER]: '["end-of-day-checkin","memory-review","morning-briefing"]',
+    'automations.json': JSON.stringify({ automations: own }),
+  });
+  seedStarterAutomations(root);
+  expect(loadAutomations(root)).toEqual(own);
+});
+
 test('values of the wrong kind cost neither their automation nor the others, and are kept by the next save', () => {
   const automations = [{ id: 'a', name: 5, model: 5, enabled: 'no' }, { id: 'b', name: 'B' }, { name: 'C' }];
   const text = JSON.stringify({ automations });

@@ -47,6 +47,10 @@ interface Seeded {
 const hasSameName = (a: { name: string }, b: { name: string }) =>
   a.name.toLowerCase() === b.name.toLowerCase();
 
+/** One that the user has switched on or changed is theirs, whatever becomes of the starter. */
+const isStill = (starter: { name: string }, automation: Automation) =>
+  hasSameName(starter, automation) && automation.updatedAt === automation.createdAt;
+
 function readMarker(path: string): string[] {
   try {
     return z.array(z.string()).parse(readJsonFileSync(path));
@@ -66,7 +70,7 @@ function readTemplate(path: string): CreateAutomationInput | undefined {
 
 function removeRetiredStarters({ automations, received }: Seeded): Seeded {
   const retired = RETIRED_STARTER_AUTOMATIONS.filter(({ slug }) => received.includes(slug));
-  const kept = automations.filter((automation) => !retired.some((row) => hasSameName(row, automation)));
+  const kept = automations.filter((automation) => !retired.some((row) => isStill(row, automation)));
   if (kept.length < automations.length) debug('[automations] Removed retired starter automations');
   return {
     automations: kept,
@@ -82,7 +86,7 @@ function updateChangedStarters({ automations, received }: Seeded): Seeded {
       received.includes(slug) && !automations.some((automation) => hasSameName(automation, changes)),
   );
   const updated = automations.map((automation) => {
-    const row = rows.find((candidate) => hasSameName(candidate, automation));
+    const row = rows.find((candidate) => isStill(candidate, automation));
     if (!row) return automation;
     debug('[automations] Updated changed starter automations');
     return { ...automation, ...row.changes, updatedAt: Date.now() };
