@@ -82,7 +82,7 @@ test.each([
 });
 
 test('a table is written so that all readers know it, and a cell too many goes out with the last one', () => {
-  const table = '| a | b |\n| --- | --- |\n| 2\\*3*4 | 2 \\| 3 |\n| $$\\|x\\|$$ | 5 |';
+  const table = '| a | b |\n| --- | --- |\n| 2\\*3\\*4 | 2 \\| 3 |\n| $$\\|x\\|$$ | 5 |';
   expect(inMailMarkdown('|a|b|\n|-|-|\n|2*3*4|2 | 3 |\n|$$|x|$$|5|')).toBe(table);
 });
 
@@ -92,7 +92,7 @@ test.each([
   ['```\n\\- a\n\nb\n```', '```\n\\- a\n\nb\n```'],
   [
     'Liebe Schüler*innen, Lehrer*innen <Name>, __init__:\n> 100 €: frei\n~2~ Std. [1] = 5\n--\nAda',
-    'Liebe Schüler\\*innen, Lehrer*innen \\<Name>, \\_\\_init__:  \n\u00a0> 100 €: frei  \n\\~2~ Std. [1] = 5  \n--\u00a0  \nAda',
+    'Liebe Schüler\\*innen, Lehrer\\*innen \\<Name>, \\_\\_init\\_\\_:  \n\u00a0> 100 €: frei  \n\\~2\\~ Std. [1] = 5  \n--\u00a0  \nAda',
   ],
   ['                Lyon, le 3 mai\n\nMadame,', 'Lyon, le 3 mai\n\nMadame,'],
   ['5 m   2  7.90\n\n____  ____\nSeller', '5 m\u00a0\u00a0 2\u00a0 7.90\n\n____\u00a0 ____  \nSeller'],
