@@ -5,7 +5,7 @@ const ESCAPED = /\\\\|\\([!-/:-@[\]-`{-~])(?:\\\1)*/g;
 const MARK = /(?<=^[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?\d*)\\([-+*.)])[ \t\u00a0]/gm;
 /** As in a line of dashes or underscores, and in "15." */
 const SIGNS_ALONE = /(?<=^[ \t>]*\d*)\\(?:\\?[^\\\s\p{L}\p{N}])+(?=[ \t]*$)/gmu;
-const LINE_START = /(?:^|\n)[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?$/;
+const LINE_START = /^[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?$/;
 
 const withoutSlashes = (signs: string) => signs.replaceAll('\\', '');
 const wordsForAll = (text: string) => meaningForAll(text).replace(/[ \u00a0]/g, '');
@@ -25,7 +25,8 @@ function withFewBackslashes(block: string): string {
     const withBare = (blank: string) =>
       written.replace(ESCAPED, (escaped, each, start: number) => {
         if (each !== sign) return escaped;
-        return (LINE_START.test(written.slice(0, start)) ? blank : '') + withoutSlashes(escaped);
+        const before = written.slice(written.lastIndexOf('\n', start) + 1, start);
+        return (LINE_START.test(before) ? blank : '') + withoutSlashes(escaped);
       });
     take(withBare(''), withBare('\u00a0'));
   }
