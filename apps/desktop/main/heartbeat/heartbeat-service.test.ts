@@ -11,6 +11,7 @@ import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { apiError, inRaw, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { eventually, startSessionManager, transcriptOf } from '../sessions/session-manager.fixture';
 import { buildSlackWorkspacesBlock, formatHeartbeatCatalogItem } from './context/connected-apps';
 import { HeartbeatService } from './heartbeat-service';
@@ -122,6 +123,16 @@ test('the next briefing leaves the earlier ones read, and in the list if the use
   await run();
   expect(sessions().map(({ hasUnread }) => hasUnread === true)).toEqual([true, false]);
   expect(app.manager.getSessions().find((session) => session.id === id)).toMatchObject({ hidden: false });
+});
+
+test('a briefing that the user archives is in the archive like any chat', async () => {
+  const { app, enable, sessions } = await startHeartbeat();
+  app.model.script(text('Anna waits for the lease.'));
+  await enable();
+  const [briefing] = sessions();
+  await archiveSession(app.manager.context, briefing!.id);
+  expect(sessions()).toEqual([]);
+  expect(app.manager.getSessions()).toMatchObject([{ id: briefing!.id, isArchived: true, hidden: false }]);
 });
 
 test('a briefing stays new until there is another, also where the next run fails, which is news too', async () => {

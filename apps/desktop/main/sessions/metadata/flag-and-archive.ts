@@ -1,6 +1,8 @@
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import { abandonTurn } from '../turn/abandon-turn';
+import { adoptSession } from './adopt-session';
 import { flushFlags, getAutomationSessionMutationTargets, trackSessionEvent } from './session-changes';
 
 async function setFlag(context: SessionContext, sessionId: string, isFlagged: boolean): Promise<void> {
@@ -22,6 +24,8 @@ export function unflagSession(context: SessionContext, sessionId: string): Promi
 /** Also stops a running turn, silently, and clears the unread mark. */
 export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
   const addressed = context.sessions.resolve(sessionId);
+  // The archive lists no run of the heartbeat, and later ones push it out.
+  if (addressed && isHeartbeatSession(addressed)) adoptSession(context, addressed);
   const archived = { isArchived: true, archivedAt: Date.now(), hasUnread: false };
   let archivedAny = false;
   for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
