@@ -51,7 +51,7 @@ test.each([
   // Listed as people write.
   ['a@example.com, b@example.com, and c@example.com.', 'a@example.com, b@example.com, c@example.com'],
   ['1. Ada: ada@example.com\n2. Bo - bo@example.com', 'ada@example.com, Bo <bo@example.com>'],
-  ['To: Ada <ada@example.com>, ada@example.com; ada@example.com', 'Ada <ada@example.com>, ada@example.com'],
+  ['To: ada@example.com, bo@example.com; Ada <Ada@example.com>', 'Ada <Ada@example.com>, bo@example.com'],
   // As text out of Outlook, a reply's header and a page.
   [
     "Ada <ada@example.com<mailto:ada@example.com>>; 'Weber, Jonas' <jonas@example.com>; Cy [mailto:cy@example.com]",
@@ -74,6 +74,11 @@ test.each([
   ['"ada@example.com\nbo@example.com"', 'ada@example.com, bo@example.com'],
   ['["ada@example.com", "bo@example.com"]', 'ada@example.com, bo@example.com'],
   ["['ada@example.com', 'bo@example.com']", 'ada@example.com, bo@example.com'],
+  // Typed at the end of a line that wraps before the address.
+  [
+    '"Weber, Jonas", dee@example.com<jonas@example.com>',
+    '"Weber, Jonas", dee@example.com, jonas@example.com',
+  ],
   // Corrected in the middle, where a quotation mark went, or a semicolon came into an address.
   [
     'Jonas" <jonas@example.com>, "Klein, Eva" <eva@example.com>, "',

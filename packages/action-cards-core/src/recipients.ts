@@ -13,11 +13,11 @@ const EDGE = String.raw`\s"<>()[\],;:|‹›\x60`;
 /** A whole word: a part of one would be somebody else's. */
 const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*[^${EDGE}'‘’.!?@](?![^${EDGE}'‘’.!?])`;
 /**
- * With what it is pasted in: brackets, a Markdown link, "mailto:". Within quotes, or before another in angle brackets, an
+ * With what it is pasted in: brackets, a Markdown link, "mailto:". Within quotes, or in brackets before another, an
  * address is a name instead.
  */
 const WRAPPED_ADDRESS = new RegExp(
-  `${QUOTED}|[([‘']?${ADDRESS}(?=[)\\]’']?\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
+  `${QUOTED}|[([‘']${ADDRESS}(?=[)\\]’']\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
   'gisu',
 );
 
@@ -149,15 +149,19 @@ function writeRecipient({ name, address }: Recipient): string {
   return `${NEEDS_QUOTES.test(name) ? `"${name.replace(/[\\"]/g, '\\$&')}"` : name} <${address}>`;
 }
 
+/** Each is there once, with the name that one of several mentions has. */
 function readRecipients(text: string): Recipient[] {
   const listed = withUsualSigns(text).trim();
   const isListed = /[;\r\n]/.test(listed);
-  return (listed.match(LINE) ?? []).flatMap((line) => readLine(line, isListed));
+  const people = new Map<string, Recipient>();
+  for (const person of (listed.match(LINE) ?? []).flatMap((line) => readLine(line, isListed))) {
+    const key = person.address?.toLowerCase() ?? person.name;
+    if (!people.get(key)?.name) people.set(key, person);
+  }
+  return [...people.values()];
 }
 
-export const listRecipients = (text: string): string[] => [
-  ...new Set(readRecipients(text).map(writeRecipient)),
-];
+export const listRecipients = (text: string): string[] => readRecipients(text).map(writeRecipient);
 
 /** As they are shown and leave. */
 export const normalizeRecipients = (text: string): string => listRecipients(text).join(', ');
