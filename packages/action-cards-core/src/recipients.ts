@@ -21,13 +21,17 @@ const WRAPPED_ADDRESS = new RegExp(
   'gisu',
 );
 
-/** In English and in the user's language. */
-const AND = ['en', undefined]
-  .map((language) => new Intl.ListFormat(language).format(['<', '>']).slice(1, -1).trim())
+/** "And" and "or", in English and in the user's language. */
+const JOINER = ['en', undefined]
+  .flatMap((language) => [
+    new Intl.ListFormat(language),
+    new Intl.ListFormat(language, { type: 'disjunction' }),
+  ])
+  .map((list) => list.format(['<', '>']).slice(1, -1).trim())
   .join('|');
-/** Bullets and numbers of a list, labels such as "E-mail:", and what joins two recipients. */
+/** Bullets and numbers of a list, labels such as "E-mail:", what joins two recipients, and a bracket before the second. */
 const AROUND_NAME = new RegExp(
-  `^(?:[\\s\\-–—•·*|/&+.]+|(?:\\d+[.)]|${AND}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${AND})(?=\\s*$))+$`,
+  `^(?:[\\s\\-–—•·*|/&+.]+|\\((?![^()]*\\))|(?:\\d+[.)]|${JOINER}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${JOINER})(?=\\s*$))+$`,
   'g',
 );
 const LETTER = /\p{L}/u;
