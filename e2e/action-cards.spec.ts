@@ -201,10 +201,12 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   await send(reopened, 'Yes, shorter');
   await expect(conversation(reopened)).toContainText('Shortened.');
   await expect(text).toHaveText('Just 700 euros.');
+  await card.getByRole('button', { name: 'bo@example.com', exact: true }).click();
+  await reopened.keyboard.type(', cy@example.com');
   await card.getByRole('button', { name: 'Send', exact: true }).click({ delay: 700 });
   await expect
     .poll(() => gmail.calls.filter(({ name }) => name === 'gmail_send_message'))
-    .toMatchObject([{ args: { body: 'Just 700 euros.' } }]);
+    .toMatchObject([{ args: { body: 'Just 700 euros.', to: 'bo@example.com, cy@example.com' } }]);
   await expect(conversation(reopened).getByText('Email Sent')).toBeVisible();
   await reopened.getByRole('button', { name: '1 active reply watcher' }).waitFor();
   await reopened.getByRole('option', { selected: true }).hover();

@@ -10,6 +10,8 @@ export function SteadyTextarea({
   const field = useRef<HTMLTextAreaElement>(null);
   const [first] = useState(value);
   const [, compare] = useReducer((count: number) => count + 1, 0);
+  // Whoever comes into it goes on behind its text.
+  useLayoutEffect(() => field.current?.setSelectionRange(first.length, first.length), [first]);
   useLayoutEffect(() => {
     const { current } = field;
     if (!current || current.value === value) return;
