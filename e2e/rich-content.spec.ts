@@ -295,6 +295,7 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   expect(text).toMatch(/^Meter\n3. Plan\n.*☑ Walls\n☐ Cellar\nCost\nHeating/s);
   const [line, words] = await copyBetween('2.\u00a0', 'Meter');
   expect(line).toMatch(/^<span[^>]*>2\.&nbsp;<\/span><span[^>]*>Meter<\/span>$/);
+  expect(line).not.toMatch(/margin[^;]*: -/);
   expect(words).toBe('2. Meter');
   expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
   expect(await answer.innerHTML()).toBe(drawn);

@@ -12,8 +12,9 @@ section :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 8px; font-size: 15px; font-
 section :is(h1, h2) { font-size: 16px; }
 section :is(ul, ol) { margin: 0 0 12px; padding-inline-start: 1.5em; }
 section .numbered { padding-inline-start: max(1.5em, 0.75em + 1ch * var(--digits)); list-style: none; }
-section .point-number { margin-inline-start: calc(-1ch * (var(--digits) + 0.95)); color: var(--muted);
-  font-variant-numeric: tabular-nums; }
+section .point-number { color: var(--muted); font-variant-numeric: tabular-nums; }
+section .point-number::before { display: inline-block; content: "";
+  margin-inline-start: calc(-1ch * (var(--digits) + 0.95)); }
 section li { margin: 4px 0; }
 section li > :is(p, ul, ol) { margin: 4px 0; }
 section .contains-task-list { padding: 0; list-style: none; }
