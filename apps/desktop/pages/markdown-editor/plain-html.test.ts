@@ -64,7 +64,7 @@ test.each([
  <li class=MsoNormal style='mso-list:l0 level1 lfo1'>Coach</li>
  <ol style='margin-top:0cm' start=2 type=a>
   <li class=MsoNormal style='mso-list:l0 level2 lfo1'>at 8<o:p></o:p></li><li>at 9</li><ul><li>sharp</li></ul></ol><li>Bus</li></ol><ol><li style="list-style-type:upper-roman"><p>Ada</p><ul><li>x</li></ul></li></ol>`,
-    '| Bring | • cap • hat |\n| --- | --- |\n\n1. Coach\n\n   b. at 8\n\n   c. at 9\n   - sharp\n2. Bus\n\nI. Ada\n\n- x',
+    '| Bring | • cap • hat |\n| --- | --- |\n\n1. Coach  \nb. at 8  \nc. at 9\n   - sharp\n2. Bus\n\nI. Ada\n\n- x',
   ],
 ])('a list from Word has %s', (_, html, markdown) => {
   expect(paste(html)).toBe(markdown);
@@ -138,7 +138,7 @@ test.each([
   [
     'boxes side by side and below each other',
     '<div style="display: flex;"><span>Mug</span><span>£11.50</span></div><div style="display: flex;"><div style="display: flex;"><div>Pot</div><div>red</div></div><div style="font-weight: 700;">£3</div></div><div style="display: flex; flex-direction: column;"><b>Sam</b><b>Bath</b></div><center>Bye</center><p><b style="display: inline-flex;"><span>Go</span><svg></svg></b>.</p>',
-    'Mug £11.50\n\nPot red **£3**\n\n**Sam**  \n**Bath**\n\nBye\n\n**Go**.',
+    'Mug £11.50  \nPot red **£3**  \n**Sam**  \n**Bath**  \nBye\n\n**Go**.',
   ],
   [
     'a mail that is laid out in tables',
@@ -154,8 +154,53 @@ test.each([
   expect(paste(html)).toBe(markdown);
 });
 
+/** As a Mac hands over what was copied from Notes, TextEdit or Pages. */
+const NOTE = `<title></title><style type="text/css">
+p.p1 {margin: 0.0px 0.0px 0.0px 0.0px; font: 12.0px Helvetica}
+p.p2 {margin: 0.0px 0.0px 0.0px 0.0px; font: 12.0px Helvetica; min-height: 14.0px}
+</style><p class="p1">Ada</p>
+<p class="p1">Lane 3</p>
+<p class="p2"><br></p>
+<p class="p1">Dear Ada,</p>`;
+const DOCS_LINE = 'dir="ltr" style="line-height:1.38;margin-top:0pt;margin-bottom:0pt;"';
+
+test.each([
+  ['Gmail', '<div>Ada<div>Lane 3</div><div><br></div><div><div>Dear Ada,</div></div></div>'],
+  ['the notes of a Mac', NOTE],
+  [
+    'Word, whose last line has room below it',
+    `<style><!-- /* Styles */
+p.MsoNormal {mso-style-parent:""; margin-top:0cm; margin-bottom:8.0pt;} --></style>
+<p class=MsoNormal style='margin-bottom:0cm'>Ada<o:p></o:p></p>
+
+<p class=MsoNormal>Lane 3</p><p class=MsoNormal>Dear Ada,</p>`,
+  ],
+  [
+    'Outlook',
+    `<style>p.MsoNormal {margin:0cm}</style><p class=MsoNormal>Ada</p><p class=MsoNormal>Lane 3</p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p><p class=MsoNormal>Dear Ada,</p>`,
+  ],
+  [
+    'Google Docs',
+    `<b style="font-weight:normal;"><p ${DOCS_LINE}>Ada</p><p ${DOCS_LINE}>Lane 3</p><br /><p ${DOCS_LINE}>Dear Ada,</p></b>`,
+  ],
+  [
+    'LibreOffice',
+    `<style>p { margin-bottom: 0.25cm }</style><p style="margin-bottom: 0cm">Ada</p><p style="margin-bottom: 0cm">Lane 3</p>
+<p style="margin-bottom: 0cm"><br/></p><p>Dear Ada,</p>`,
+  ],
+])('the lines of an address stay together, and apart from the next paragraph: %s', (_, html) => {
+  expect(paste(html)).toBe('Ada  \nLane 3\n\nDear Ada,');
+});
+
+test('addresses side by side stay apart, and hidden words begin no line', () => {
+  const column = (name: string) => `<div><div>${name}</div><div>Bath</div></div>`;
+  const html = `<div style="display: none;">Preview</div><div style="display: flex;">${column('Ada')}${column('Bo')}</div>`;
+  expect(paste(html)).toBe('Ada  \nBath\n\nBo  \nBath');
+});
+
 test('a price that is copied alone with its article stands apart from it, and a row below stays one', () => {
   const row = '<div style="display: flex;"><span>By Ada</span><span>5 May</span></div>';
   const html = `<span>Red </span><b>m</b><span>ug</span><span>£11.50</span>${row}`;
-  expect(paste(html, 'Red mug\r\n£11.50\r\nBy Ada\r\n5 May')).toBe('Red **m**ug  \n£11.50\n\nBy Ada 5 May');
+  expect(paste(html, 'Red mug\r\n£11.50\r\nBy Ada\r\n5 May')).toBe('Red **m**ug  \n£11.50  \nBy Ada 5 May');
 });

@@ -22,24 +22,50 @@ function isDrawnAsLine(element: Element): boolean {
 
 export const isLine = (element: Element) => element.matches(LINES) || isDrawnAsLine(element);
 
-/** The first words of each line, and whether the editor begins one there by itself. */
-function findLines(part: Node): { words: Text; isKnown: boolean }[] {
-  const lines: { words: Text; isKnown: boolean }[] = [];
-  let isNew = true;
-  let isKnown = true;
+/** What parts a line from the one above, the weakest first. The editor knows how an item or a heading begins. */
+const [NOTHING, BREAK, ROOM, STRUCTURE] = [0, 1, 2, 3];
+
+const isPlainLine = (element: Element) => element.matches('div, p') && !isRow(element.parentElement);
+
+const isLarge = (size?: string) => Number.parseFloat(size ?? '') > 0;
+
+/** What parts the element from the lines above and below it. LibreOffice names the lower margin of a paragraph alone. */
+function partingsOf(element: Element): [number, number] | undefined {
+  if (!isLine(element)) return undefined;
+  if (element.matches(LINES) && !isPlainLine(element)) return [STRUCTURE, STRUCTURE];
+  const style = styleOf(element);
+  const usual = element.localName === 'p' ? '1em' : '';
+  const gap = element.previousElementSibling ? styleOf(element.parentElement)?.rowGap : '';
+  const above = [style?.marginTop || style?.marginBottom || usual, style?.paddingTop, gap];
+  const below = [style?.marginBottom || usual, style?.paddingBottom];
+  return [above.some(isLarge) ? ROOM : BREAK, below.some(isLarge) ? ROOM : BREAK];
+}
+
+/** The first words of each line, and what stands above them. */
+function findLines(part: Node): { words: Text; parting: number }[] {
+  const lines: { words: Text; parting: number }[] = [];
+  let parting = STRUCTURE;
+  /** Whether a line without words is as high as others. */
+  let isEmptyLine = false;
+  function endLine(next: number): void {
+    parting = Math.max(parting, next, isEmptyLine ? ROOM : NOTHING);
+    isEmptyLine = false;
+  }
   function visit(node: Node): void {
     if (node instanceof Text && /\S/.test(node.data)) {
-      if (isNew) lines.push({ words: node, isKnown });
-      isNew = false;
-      isKnown = false;
+      if (parting) lines.push({ words: node, parting });
+      parting = NOTHING;
+      isEmptyLine = false;
+    } else if (node instanceof HTMLImageElement || (node instanceof Text && node.data.includes('\u00a0'))) {
+      isEmptyLine = parting !== NOTHING;
+    } else if (node instanceof HTMLBRElement) {
+      endLine(parting ? ROOM : BREAK);
+    } else if (!(node instanceof Element) || styleOf(node)?.display !== 'none') {
+      const [above, below] = (node instanceof Element && partingsOf(node)) || [];
+      if (above) endLine(above);
+      for (const child of node.childNodes) visit(child);
+      if (below) endLine(below);
     }
-    const knows = node instanceof Element && node.matches(LINES);
-    const parts = knows || (node instanceof Element && isDrawnAsLine(node));
-    isNew ||= parts;
-    isKnown ||= knows;
-    for (const child of node.childNodes) visit(child);
-    isNew ||= parts;
-    isKnown ||= knows;
   }
   for (const child of part.childNodes) visit(child);
   return lines;
@@ -78,7 +104,7 @@ export function openFrames(page: DocumentFragment): void {
     if (!rows.some(frames)) continue;
 
     function open(part: Element): void {
-      const lines = document.createElement('div');
+      const lines = document.createElement('section');
       lines.append(...part.childNodes);
       table.before(lines);
     }
@@ -103,7 +129,6 @@ function partWords(page: DocumentFragment): void {
   for (const element of [...page.querySelectorAll<HTMLElement>('[style]')].reverse()) {
     if (element.style.float === 'right') element.before(' ');
     if (!isRow(element)) continue;
-    for (const part of [...element.childNodes].filter(hasWords).slice(1)) part.before(' ');
     for (const box of element.querySelectorAll(':scope > div')) {
       if (box.querySelector(LINES)) continue;
       const words = document.createElement('span');
@@ -111,21 +136,37 @@ function partWords(page: DocumentFragment): void {
       words.append(...box.childNodes);
       box.replaceWith(words);
     }
+    for (const part of [...element.childNodes].filter(hasWords).slice(1))
+      if (part.nodeName !== 'DIV') part.before(' ');
   }
 }
 
-/** The editor knows lines by their tags, and a page draws them by its styles. */
+/** A line without room above it is one of the paragraph there, whatever its tag: so mails and notes write their lines. */
 export function drawLines(page: DocumentFragment): void {
   partWords(page);
-  for (const { words, isKnown } of findLines(page))
-    if (!isKnown && !words.parentElement?.closest('pre')) words.before(document.createElement('br'));
+  if (page.querySelector('[data-pm-slice]')) return;
+  const isText = (node: Node) => !node.parentElement?.closest('pre');
+  const lines = findLines(page).filter(({ words }) => isText(words));
+  const drawn = [...page.querySelectorAll<HTMLElement>('br, div, p')].filter(isText);
+  for (const line of drawn.filter((each) => each.localName === 'br' || isPlainLine(each)).reverse()) {
+    const words = document.createElement('span');
+    words.setAttribute('style', line.getAttribute('style') ?? '');
+    words.append(...line.childNodes);
+    const next = line.nextSibling;
+    if (next instanceof Text && /^[ \t\r\n]+$/.test(next.data)) next.remove();
+    line.replaceWith(words);
+  }
+  for (const { words, parting } of lines) {
+    if (parting === BREAK) words.before(document.createElement('br'));
+    if (parting === ROOM) words.before(document.createElement('div'));
+  }
 }
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 
 /** A heading has one line. An item of a list begins with a paragraph: the editor would put an empty one above a heading. */
 export function fitHeadings(page: DocumentFragment): void {
-  for (const line of page.querySelectorAll(`:is(${HEADINGS}) br`)) line.replaceWith(' ');
+  for (const line of page.querySelectorAll(`:is(${HEADINGS}) :is(br, div)`)) line.replaceWith(' ');
   for (const item of page.querySelectorAll('li')) {
     const heading = findLines(item)[0]?.words.parentElement?.closest(HEADINGS);
     if (!heading) continue;
