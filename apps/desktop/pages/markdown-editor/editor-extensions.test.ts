@@ -43,8 +43,14 @@ test.each([
 test('an edit leaves the other blocks as they were written', () => {
   const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
   const editor = load(inStandardMarkdown(`Old${rest}`));
+  const exporter = new MarkdownExporter(`Old${rest}`, editor.state.doc);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
-  expect(new MarkdownExporter(`Old${rest}`).export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+  const cell = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize - 4;
+  editor.view.dispatch(editor.state.tr.insertText('3', cell));
+  expect(exporter.export(editor)).toContain('| 1 | 23 |');
+  editor.view.dispatch(editor.state.tr.delete(cell, cell + 1));
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
 test('a letter typed into a long table has only its own row and the headings written anew', () => {
@@ -343,7 +349,7 @@ test('Tab adds a row to a table, which is saved while it holds words, and keeps 
   const editor = load(text);
   const onUpdate = vi.fn();
   editor.on('update', onUpdate);
-  const exporter = new MarkdownExporter(text);
+  const exporter = new MarkdownExporter(text, editor.state.doc);
   function press(key: string, shiftKey = false) {
     const event = new KeyboardEvent('keydown', { key, shiftKey });
     const isTaken = editor.view.someProp('handleKeyDown', (take) => take(editor.view, event));

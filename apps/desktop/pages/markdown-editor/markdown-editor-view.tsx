@@ -63,12 +63,12 @@ export function MarkdownEditorView({
       },
     },
   }));
-  const [exporter] = useState(() => new MarkdownExporter(written));
   const editor = useEditor({
     ...options,
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
+  const [exporter] = useState(() => new MarkdownExporter(written, editor.state.doc));
   const [isPlain] = useState(() => !showsAllWords(editor.state.doc, written));
   const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);

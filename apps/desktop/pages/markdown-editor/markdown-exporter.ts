@@ -115,36 +115,49 @@ interface Written {
   /** With a backslash before each sign that could be one of markup: the same for all who spell the same content. */
   escaped: string;
   /** Without those that the sign does not need. */
-  plain: string;
+  plain(): string;
 }
 
 function writeBlock(manager: MarkdownManager, block: Node): Written {
   const doc = { type: 'doc', content: [block.toJSON()] };
   const escaped = write(manager, doc);
-  const bare = write(manager, doc, MAY_STAY_BARE);
-  // Read again as any document here is, which knows "Schüler*innen" and C:\_old by themselves.
-  const isRead = bare === escaped || normalize(manager, inStandardMarkdown(bare)) === escaped;
-  return { escaped, plain: isRead ? bare : escaped };
+  let plain: string | undefined;
+  function writePlain(): string {
+    const bare = write(manager, doc, MAY_STAY_BARE);
+    // Read again as any document here is, which knows "Schüler*innen" and C:\_old by themselves.
+    return bare === escaped || normalize(manager, inStandardMarkdown(bare)) === escaped ? bare : escaped;
+  }
+  return {
+    escaped,
+    plain() {
+      plain ??= writePlain();
+      return plain;
+    },
+  };
 }
 
 /** Writes a document back with as little changed as possible: a block that was not edited keeps its spelling. */
 export class MarkdownExporter {
   readonly #source: string;
-  readonly #written = new WeakMap<Node, string>();
-  readonly #rows = new WeakMap<Node, Written>();
-  /** The blocks of the source, by their normal form. */
+  readonly #opened: readonly Node[];
+  /** Blocks, and the rows of tables. */
+  readonly #written = new WeakMap<Node, Written>();
+  /** The blocks of the source, by their escaped form. */
   #spellings: Map<string, string> | undefined;
 
-  constructor(source: string) {
+  /** `opened` is the document as the editor has read it from `source`. */
+  constructor(source: string, opened?: Node) {
     this.#source = source;
+    this.#opened = opened?.children ?? [];
   }
 
   export(editor: Editor): string {
     const { manager } = editor.storage.markdown;
+    const opened = new Set(this.#opened.map((block) => this.#write(manager, block).escaped));
     const blocks = editor.state.doc.children.map((block) => {
-      const markdown = this.#written.get(block) ?? this.#writeBlock(manager, block);
-      this.#written.set(block, markdown);
-      return markdown;
+      const { escaped, plain } = this.#write(manager, block);
+      // Reading the source again takes long, and has nothing for an edited block.
+      return (escaped && opened.has(escaped) && this.#findSpelling(manager, escaped)) || plain();
     });
     const text = blocks.join('\n\n').trimEnd();
     // Without its last line break, a line that a program appends would continue the text.
@@ -152,29 +165,38 @@ export class MarkdownExporter {
     return this.#source.includes('\r\n') ? markdown.replaceAll('\n', '\r\n') : markdown;
   }
 
-  #writeBlock(manager: MarkdownManager, block: Node): string {
+  #findSpelling(manager: MarkdownManager, escaped: string): string | undefined {
     this.#spellings ??= new Map(
       manager.instance
         .lexer(this.#source)
         .filter(({ raw }) => !ENCODED_LETTER.test(raw))
         .map(({ raw }) => [normalize(manager, inStandardMarkdown(raw)), raw.replace(/^\n+/, '').trimEnd()]),
     );
-    const { escaped, plain } =
+    return this.#spellings.get(escaped);
+  }
+
+  #write(manager: MarkdownManager, block: Node): Written {
+    const known = this.#written.get(block);
+    if (known) return known;
+    const written =
       block.type.name === 'table' ? this.#writeTable(manager, block) : writeBlock(manager, block);
-    return (escaped && this.#spellings.get(escaped)) || plain;
+    this.#written.set(block, written);
+    return written;
   }
 
   /** Row by row: it can hold thousands, and a letter changes one. */
   #writeTable(manager: MarkdownManager, table: Node): Written {
     const [head, ...rows] = table.children.map((row, index) => {
       // The first brings along how the columns are aligned.
-      const known = index > 0 ? this.#rows.get(row) : undefined;
+      const known = index > 0 ? this.#written.get(row) : undefined;
       const written = known ?? writeBlock(manager, table.copy(Fragment.from(row)));
-      this.#rows.set(row, written);
+      this.#written.set(row, written);
       return written;
     });
-    const join = (form: keyof Written) =>
-      [head?.[form], ...rows.map((row) => row[form].replace(/\n.*$/, ''))].filter(Boolean).join('\n');
-    return { escaped: join('escaped'), plain: join('plain') };
+    const join = (textOf: (row: Written) => string) =>
+      [head && textOf(head), ...rows.map((row) => textOf(row).replace(/\n.*$/, ''))]
+        .filter(Boolean)
+        .join('\n');
+    return { escaped: join(({ escaped }) => escaped), plain: () => join((row) => row.plain()) };
   }
 }
