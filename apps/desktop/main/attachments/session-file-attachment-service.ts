@@ -12,6 +12,7 @@ import {
 } from '@ostral/core/transcript/session-file-ref';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { normalizePath, pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { findByReading } from '@ostral/shared/paths/find-by-reading';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { validateSessionId } from '@ostral/shared/sessions/session-id';
 import { ensureSessionDir, getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -73,7 +74,7 @@ async function resolveSessionFilePath(
   if (!parsed.ok) return parsed;
   try {
     const folder = await realpath(ensurePrefixFolder(input, parsed.prefix));
-    const candidate = join(folder, ...parsed.segments);
+    const candidate = findByReading(join(folder, ...parsed.segments));
     const path = await realpath(candidate).catch((error) => {
       if (getErrorCode(error) === 'ENOENT') return candidate;
       throw error;

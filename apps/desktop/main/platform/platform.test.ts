@@ -67,12 +67,13 @@ test('the path guard finds what lay in the configuration folder before that move
     );
 });
 
-test('the path guard finds a screenshot whose name holds another kind of space', async () => {
-  writeFiles(homedir(), { 'Shot 3.14\u202fPM.png': '' });
-  expect(await validateFilePath('~/Shot 3.14 PM.png')).toBe(
-    realpathSync(join(homedir(), 'Shot 3.14\u202fPM.png')),
-  );
-  expect(await validateFilePath('~/Shot 4.14 PM.png')).toBe(join(homedir(), 'Shot 4.14 PM.png'));
+test.each([
+  ['Shot 3.14 PM.png', 'Shot 3.14\u202fPM.png'],
+  ['Jörg/Lebenslauf_Müller.md:12', 'Jörg/Lebenslauf_Müller.md'.normalize('NFD')],
+])('the path guard finds a file by how its name reads: %s', async (named, onDisk) => {
+  writeFiles(homedir(), { [onDisk]: '' });
+  expect(await validateFilePath(join('~', named))).toBe(realpathSync(join(homedir(), onDisk)));
+  expect(await validateFilePath('~/Jörg/Shot 4 PM.png')).toMatch(/Shot 4 PM\.png$/);
 });
 
 test('the path guard takes the end of a name for a line only where nothing has that name', async () => {

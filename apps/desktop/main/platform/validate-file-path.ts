@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { readdir, realpath } from 'node:fs/promises';
+import { realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, isAbsolute, join, normalize, parse, resolve } from 'node:path';
+import { isAbsolute, join, normalize, parse, resolve } from 'node:path';
 import { withoutLines } from '@ostral/core/markdown/file-links';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import { findByReading } from '@ostral/shared/paths/find-by-reading';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { getDefaultWorkspacesDir } from '@ostral/shared/workspaces/workspace-paths';
@@ -44,14 +45,6 @@ export function followConfigFolder(path: string): string {
   return existsSync(moved) ? moved : path;
 }
 
-/** A Mac names its screenshots with a narrow space before "PM", where a model writes a plain one. */
-async function findByAnySpace(path: string): Promise<string> {
-  const nameOf = (name: string) => name.normalize('NFC').replace(/\s/g, ' ');
-  const wanted = nameOf(basename(path));
-  const names = wanted.includes(' ') ? await readdir(dirname(path)).catch(() => []) : [];
-  return realOrAsGiven(join(dirname(path), names.find((name) => nameOf(name) === wanted) ?? basename(path)));
-}
-
 /** Guards every path that a page names. Callers use only the real path that it answers. */
 export async function validateFilePath(
   filePath: string,
@@ -62,9 +55,9 @@ export async function validateFilePath(
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const named = followConfigFolder(expanded);
   // What the Finder shows as "Season 2025/26" is "Season 2025:26" on the disk.
-  const path = await realpath(named)
-    .catch(() => realpath(withoutLines(named)))
-    .catch(() => findByAnySpace(named));
+  const path = await realpath(findByReading(named))
+    .catch(() => realpath(findByReading(withoutLines(named))))
+    .catch(() => named);
   const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');

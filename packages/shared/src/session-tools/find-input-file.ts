@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { getEngineProjectsDir } from '../agent/launch/sdk-config';
 import { pathStartsWith } from '../paths/compare-paths';
+import { findByReading } from '../paths/find-by-reading';
 import { expandPath } from '../paths/portable-path';
 import { getSessionPath } from '../sessions/session-paths';
 import { getSessionScopedToolCallbacks } from './session-scoped-tool-callbacks';
@@ -21,7 +22,7 @@ export function findInputFile(
 ): InputFile {
   const workingDirectory = getSessionScopedToolCallbacks(sessionId)?.getWorkingDirectory?.();
   const folders = [getSessionPath(workspaceRootPath, sessionId), workingDirectory ?? []].flat();
-  const places = [...new Set(folders.map((folder) => expandPath(name, folder)))];
+  const places = [...new Set(folders.map((folder) => findByReading(expandPath(name, folder))))];
   const allowed = [...folders, getEngineProjectsDir()];
   const inside = places.filter((place) => allowed.some((folder) => pathStartsWith(place, folder)));
   const isInside = inside.length > 0;

@@ -79,7 +79,7 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
   const { rootPath } = session.workspace;
   const inSession = (name: string) => join(getSessionPath(rootPath, session.id), name);
   const temporary = tempDir();
-  writeFiles(temporary, { 'report.txt': 'done' });
+  writeFiles(temporary, { 'report.txt': 'done', ['Müller.txt'.normalize('NFD')]: 'CV' });
   writeFiles(homedir(), { 'letter.txt': 'Dear' });
   writeFiles(inSession('.'), { 'attachments/1_brief.txt': 'changed', 'plan.txt': '1.' });
   const present = (filePath: string) =>
@@ -88,6 +88,9 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
   for (const own of [join(homedir(), 'letter.txt'), inSession('plan.txt'), 'downloads/old.txt'])
     expect(await present(own)).toEqual({ filePath: own });
   expect(await present(join(temporary, 'report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
+  expect(await present(join(temporary, 'Müller.txt'))).toEqual({
+    filePath: `downloads/${'Müller.txt'.normalize('NFD')}`,
+  });
   expect(await present(inSession('downloads/report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
   expect(await present(inSession('attachments/1_brief.txt'))).toEqual({ filePath: 'downloads/1_brief.txt' });
   expect(await present(join(temporary, 'gone.txt'))).toEqual({

@@ -1,6 +1,7 @@
 import { isAbsolute } from 'node:path';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
+import { findByReading } from '@ostral/shared/paths/find-by-reading';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { needsCopy } from '@ostral/shared/session-tools/presentation/needs-copy';
 import {
@@ -31,7 +32,7 @@ export async function normalizePresentWorkResultArtifactInput(
 
   const { workspace, id: sessionId, workingDirectory } = session;
   const scope = { workspaceRootPath: workspace.rootPath, sessionId };
-  const path = fromGitBash(artifact.filePath);
+  const path = findByReading(fromGitBash(artifact.filePath));
   const lasts = !needsCopy(path, scope, workingDirectory);
   const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, path);
   if (lasts && ownRef) return { ...input, filePath: ownRef };

@@ -18,9 +18,14 @@ test('workflow cards may come as JSON text, and incomplete ones are skipped', as
 test('what the chat could not show is refused', async () => {
   const onWorkflowCardsPresented = vi.fn();
   const { call, workspaceRootPath } = await openSession({ onWorkflowCardsPresented });
-  writeFiles(workspaceRootPath, { 'report.txt': 'Done', 'Baking secrets.pdf': 'Flour' });
+  writeFiles(workspaceRootPath, {
+    'report.txt': 'Done',
+    'Baking secrets.pdf': 'Flour',
+    ['Müller.txt'.normalize('NFD')]: 'CV',
+  });
   const present = async (filePath: string) => (await call('present_work_result', { filePath })).isError;
-  expect(await present(join(workspaceRootPath, 'report.txt'))).toBe(false);
+  for (const name of ['report.txt', 'Müller.txt'])
+    expect(await present(join(workspaceRootPath, name))).toBe(false);
   for (const path of ['report.txt', workspaceRootPath, join(workspaceRootPath, 'Baking secrets.pdf')])
     expect(await present(path)).toBe(true);
   expect((await call('present_workflow_cards', { cards: [{ slug: 'gone' }] })).text).toContain(

@@ -13,6 +13,7 @@ import {
 } from '@ostral/core/work-results/work-result';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
+import { findByReading } from '../../paths/find-by-reading';
 import { fromGitBash } from '../../paths/portable-path';
 import { isSensitivePath } from '../../paths/sensitive-paths';
 import { getSessionPath } from '../../sessions/session-paths';
@@ -134,7 +135,7 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const sessionPath = getSessionPath(workspaceRootPath, sessionId);
       const copies = join(sessionPath, 'downloads');
       const { filePath } = result;
-      const path = resolve(sessionPath, fromGitBash(filePath));
+      const path = findByReading(resolve(sessionPath, fromGitBash(filePath)));
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
       if (isAbsolute(filePath) && !pathStartsWith(path, copies) && isSensitivePath(realpathSync(path)))
