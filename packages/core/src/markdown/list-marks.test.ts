@@ -16,6 +16,8 @@ test.each([
   ['- Isla is sick\n\n+ cheap\n  and near\n* late', '- Isla is sick|+ cheap|and near|* late'],
   ['Marks:\n> 8 points: **A**\n6–8: B\n< 6: C', 'Marks:|&gt; 8 points: A|6–8: B|&lt; 6: C'],
   ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
+  ['> 75: A\n\n60-75: B\n\n< 60: C', '&gt; 75: A|60-75: B|&lt; 60: C'],
+  ['> Hi,\n> 75 or 80?\n\n> 75?\n\n80', undefined],
   ['> 5.2 The price\n> < 6\n\n— Bo', undefined],
   ['Ada writes:\n> “20% more”', undefined],
   ['Free:\n> £100: yes\n50–100: no', 'Free:|&gt; £100: yes|50–100: no'],

@@ -4,19 +4,22 @@ const LINE = String.raw`^[ \t]*>${AMOUNT}.*(?:\n|(?![^]))`;
 const BELOW_TEXT = String.raw`(?<=(?![ \t]*(?:>|$))^.*\n)(?:${LINE})+(?![ \t]*>)`;
 const ALONE = String.raw`(?<!^[ \t]*>.*\n)(?:(?:${LINE}){2,}(?![ \t]*>)|${LINE}(?=[ \t]*[^\s>]))`;
 const SCALE = new RegExp(`${BELOW_TEXT}|${ALONE}`, 'gmu');
+const LESS = new RegExp(String.raw`^[ \t]*<${AMOUNT}`, 'mu');
+const BESIDE_LESS = new RegExp(String.raw`(?<!^[ \t]*>.*\n)(?:${LINE})+(?![ \t]*>)`, 'gmu');
 const POINT = new RegExp(String.raw`(?<=^[ \t]*(?:[-*+]|\d+[.)])[ \t]+)>(?=${AMOUNT})`, 'gmu');
 const QUOTES = /^(?:[ \t]*>)*/;
 
 /**
  * A line is quoted as often as it has a ">". Markdown would add what is answered below a quoted question to the question.
  * Before an amount, as in "> 100 €: free" beside "50 €: 3 €" or "> 200 €: gift", and in a point of a list, the ">" is none
- * of a quote.
+ * of a quote. Nor is it in a text that has a "< 50 €", however far apart they stand.
  */
 export function withOwnQuotes(text: string): string {
   if (!text.includes('>')) return text;
   let depth = 0;
-  return text
-    .replace(SCALE, (lines) => lines.replace(/^([ \t]*)>/gm, '$1\\>'))
+  const asText = (lines: string) => lines.replace(/^([ \t]*)>/gm, '$1\\>');
+  return (LESS.test(text) ? text.replace(BESIDE_LESS, asText) : text)
+    .replace(SCALE, asText)
     .replace(POINT, '\\>')
     .split('\n')
     .map((line) => {
