@@ -1,7 +1,9 @@
 import type { Automation } from '@ostral/core/automations/automation';
+import { resolveAutomationTimezone } from '@ostral/core/automations/cron-schedule';
 import { formatShortSchedule, isExactScheduleForm } from '@ostral/core/automations/schedule-form';
 import {
-  formatAutomationSchedule,
+  describeCron,
+  formatTimezoneLabel,
   getScheduleProblem,
   isForeignTimezone,
 } from '@ostral/core/automations/schedule-labels';
@@ -14,11 +16,20 @@ import { Skeleton } from '../ui/skeleton';
 import { showAutomation } from './automation-actions';
 import { AutomationIcon } from './automation-icon';
 
-/** Only a schedule that cannot be read stands as it was written. */
-function describeSchedule({ cron, timezone }: Automation): string {
-  if (getScheduleProblem(cron, timezone)) return formatShortSchedule(cron);
-  const isShort = isExactScheduleForm(cron) && !isForeignTimezone(timezone);
-  return isShort ? formatShortSchedule(cron) : formatAutomationSchedule(cron, timezone);
+function Schedule({ cron, timezone }: Automation) {
+  // One that cannot be read stands as it was written.
+  const isReadable = !getScheduleProblem(cron, timezone);
+  return (
+    <>
+      <span className="truncate">
+        {isReadable && !isExactScheduleForm(cron) ? describeCron(cron) : formatShortSchedule(cron)}
+      </span>
+      {/* Cut off, it would leave the time of another clock. */}
+      {isReadable && isForeignTimezone(timezone) && (
+        <span className="shrink-0">({formatTimezoneLabel(resolveAutomationTimezone(timezone))})</span>
+      )}
+    </>
+  );
 }
 
 function AutomationListRow({ automation, selected }: { automation: Automation; selected: boolean }) {
@@ -55,7 +66,7 @@ function AutomationListRow({ automation, selected }: { automation: Automation; s
           />
           <span>{enabled ? 'Active' : 'Paused'}</span>
           <span aria-hidden>·</span>
-          <span className="truncate">{describeSchedule(automation)}</span>
+          <Schedule {...automation} />
         </span>
       </span>
     </button>

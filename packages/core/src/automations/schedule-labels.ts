@@ -36,12 +36,17 @@ function nameUnevenSteps(cron: string): string {
     .join(' ');
 }
 
-/** "At 09:00 AM, Monday through Friday (PST)". */
-export function formatAutomationSchedule(cron: string, timezone?: string): string {
-  const words = cronstrue.toString(nameUnevenSteps(cron), {
+/** "At 09:00 AM, Monday through Friday". */
+export function describeCron(cron: string): string {
+  return cronstrue.toString(nameUnevenSteps(cron), {
     throwExceptionOnParseError: true,
     use24HourTimeFormat: false,
   });
+}
+
+/** "At 09:00 AM, Monday through Friday (PST)". */
+export function formatAutomationSchedule(cron: string, timezone?: string): string {
+  const words = describeCron(cron);
   const label = formatTimezoneLabel(resolveAutomationTimezone(timezone));
   return label ? `${words} (${label})` : words;
 }

@@ -174,7 +174,7 @@ export function describeRecurrenceRule(rule: string, eventZone = '', start = '')
 }
 
 export function guestInitials(guest: string): string {
-  const words = guest.replace(/@.*/, '').match(/\p{L}+/gu) ?? ['?'];
+  const words = guest.replace(/(?<=\S) <.*|@.*/, '').match(/\p{L}+/gu) ?? ['?'];
   return words
     .slice(0, 2)
     .map((word) => word.charAt(0).toUpperCase())
