@@ -1,23 +1,24 @@
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { holdsOpenCard } from '../action-cards/use-session-action-cards';
+import { ipcClient } from '../bridge-client/ipc-client';
 import { navigate, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
 
-type Change = 'flag' | 'unflag' | 'archive' | 'unarchive';
-
 function offerUndo(title: string, description: string, onClick: () => void): void {
   appToast(title, { description, action: { label: 'Undo', onClick } });
 }
 
-function undoable(change: Change, undo: Change, title: string, description: string) {
+function undoable(change: 'flag' | 'unflag', undo: typeof change, title: string, description: string) {
   return (sessionId: string): void => {
     sessionStore[change](sessionId);
     offerUndo(title, description, () => sessionStore[undo](sessionId));
   };
 }
+
+const subjectOf = ({ length }: readonly string[]) => (length === 1 ? 'Session' : `${length} sessions`);
 
 /** The chat, and with a run all of its automation: they go into the archive together, and pass for read there. */
 function listUnread(sessionId: string): string[] {
@@ -29,33 +30,50 @@ function listUnread(sessionId: string): string[] {
 }
 
 /** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
-function archive(sessionId: string): void {
+function archive(...sessionIds: string[]): void {
   const sessions = useSessionStore.getState();
-  const session = sessions.meta.get(sessionId);
+  const archived = sessionIds.map((id) => sessions.meta.get(id));
   const { actionCards, awaitedReplies } = useDataStore.getState();
+  const isOne = sessionIds.length === 1;
   const description = [
     'Moved to archive',
-    isAgentActive(session?.sessionState ?? 'idle') && 'Its agent has stopped',
-    holdsOpenCard(session, actionCards, sessions) && 'What it has drafted is not sent',
-    awaitedReplies.some((reply) => reply.sessionId === sessionId) && 'It no longer looks for a reply',
+    archived.some((session) => isAgentActive(session?.sessionState ?? 'idle')) &&
+      (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
+    archived.some((session) => holdsOpenCard(session, actionCards, sessions)) &&
+      (isOne ? 'What it has drafted is not sent' : 'What they have drafted is not sent'),
+    awaitedReplies.some((reply) => sessionIds.some((id) => id === reply.sessionId)) &&
+      (isOne ? 'It no longer looks for a reply' : 'They no longer look for a reply'),
   ]
     .filter(Boolean)
     .join('. ');
-  const unread = listUnread(sessionId);
-  sessionStore.archive(sessionId);
-  offerUndo('Session archived', description, () => {
-    sessionStore.unarchive(sessionId);
+  const unread = new Set(sessionIds.flatMap(listUnread));
+  for (const id of sessionIds) sessionStore.archive(id);
+  offerUndo(`${subjectOf(sessionIds)} archived`, description, () => {
+    for (const id of sessionIds) sessionStore.unarchive(id);
     for (const id of unread) sessionStore.markUnread(id);
   });
 }
 
-/** Answers whether it is gone. A chat that is on the screen gives way to the list's own page. */
-async function deleteSession(sessionId: string): Promise<boolean> {
-  if (!(await sessionStore.delete(sessionId))) return false;
+function unarchive(...sessionIds: string[]): void {
+  for (const id of sessionIds) sessionStore.unarchive(id);
+  offerUndo(`${subjectOf(sessionIds)} restored`, 'Moved from archive', () => {
+    for (const id of sessionIds) sessionStore.archive(id);
+  });
+}
+
+/** Answers which are gone. A chat that is on the screen gives way to the list's own page. */
+async function deleteSession(...sessionIds: string[]): Promise<string[]> {
+  const { meta } = useSessionStore.getState();
+  const areMany = sessionIds.length > 1;
+  const names = sessionIds.map((id) => meta.get(id)?.name || 'Untitled').join('", "');
+  if (areMany && !(await ipcClient.showDeleteSessionConfirmation(names))) return [];
+  const deleted: string[] = [];
+  for (const id of sessionIds) if (await sessionStore.delete(id, areMany)) deleted.push(id);
+  if (deleted.length === 0) return [];
   const { match } = useLocation.getState();
-  if (match?.kind === 'session' && match.sessionId === sessionId) navigate({ kind: 'sessions' });
-  appToast('Session deleted');
-  return true;
+  if (match?.kind === 'session' && deleted.includes(match.sessionId)) navigate({ kind: 'sessions' });
+  appToast(`${subjectOf(deleted)} deleted`);
+  return deleted;
 }
 
 /** The changes to a session that are confirmed by a toast, most with Undo. For all others, call the session store. */
@@ -64,5 +82,5 @@ export const chatActions = {
   onFlagSession: undoable('flag', 'unflag', 'Session flagged', 'Added to your flagged items'),
   onUnflagSession: undoable('unflag', 'flag', 'Flag removed', 'Removed from flagged items'),
   onArchiveSession: archive,
-  onUnarchiveSession: undoable('unarchive', 'archive', 'Session restored', 'Moved from archive'),
+  onUnarchiveSession: unarchive,
 };

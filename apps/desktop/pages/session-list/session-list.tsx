@@ -32,7 +32,7 @@ interface SessionListProps {
   currentFilter: SessionFilter;
   groupBy: SessionGroupBy;
   /** Must keep its identity, or every row renders with the list. */
-  onArchive: (sessionId: string) => void;
+  onArchive: (...sessionIds: string[]) => void;
   onFocusChatInput: () => void;
 }
 
@@ -81,7 +81,9 @@ export function SessionList({
 
   const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
     workspaceId,
-    onLabelChange: sessionStore.updateLabel,
+    onLabelChange(sessionId, label) {
+      for (const id of rowEvents.listSelected(sessionId)) sessionStore.updateLabel(id, label);
+    },
   });
   const onCreateLabel = useStableCallback(openCreateLabelDialog);
 

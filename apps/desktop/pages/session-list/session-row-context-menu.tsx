@@ -10,25 +10,34 @@ import { multiSelection } from './multi-selection-store';
 
 interface SessionRowContextMenuProps {
   session: SessionListMeta;
+  /** The session, or all that are selected with it. */
+  getSelected: () => string[];
   onRename: () => void;
-  onArchive: () => void;
+  onArchive: (...sessionIds: string[]) => void;
   onCreateLabel: () => void;
 }
 
-async function deleteSession(id: string): Promise<void> {
-  if (await chatActions.onDeleteSession(id)) multiSelection.removeFromSelection([id]);
+async function deleteSessions(ids: string[]): Promise<void> {
+  multiSelection.removeFromSelection(await chatActions.onDeleteSession(...ids));
 }
 
 /** The row of an automation stands for all its runs. */
-function markRowRead({ id, workspaceId }: SessionListMeta): void {
-  const group = groupAutomationRuns(useSessionStore.getState().meta.values(), workspaceId).find(
-    ({ sessions }) => sessions.some((run) => run.id === id),
+function markRowRead(id: string): void {
+  const { meta } = useSessionStore.getState();
+  const workspaceId = meta.get(id)?.workspaceId ?? null;
+  const group = groupAutomationRuns(meta.values(), workspaceId).find(({ sessions }) =>
+    sessions.some((run) => run.id === id),
   );
   const unread = group ? group.sessions.filter(({ hasUnread }) => hasUnread) : [{ id }];
   for (const run of unread) sessionStore.markRead(run.id);
 }
 
-export function SessionRowContextMenu({ session, ...actions }: SessionRowContextMenuProps) {
+export function SessionRowContextMenu({
+  session,
+  getSelected,
+  onArchive,
+  ...actions
+}: SessionRowContextMenuProps) {
   const { id } = session;
   const { labels } = useLabels();
   return (
@@ -40,11 +49,14 @@ export function SessionRowContextMenu({ session, ...actions }: SessionRowContext
         hasUnreadMessages={session.hasUnread === true}
         labels={labels}
         currentLabel={session.label}
-        onLabelChange={(label) => sessionStore.updateLabel(id, label ?? null)}
-        onUnarchive={() => chatActions.onUnarchiveSession(id)}
-        onMarkRead={() => markRowRead(session)}
-        onMarkUnread={() => sessionStore.markUnread(id)}
-        onDelete={() => void deleteSession(id)}
+        onLabelChange={(label) => {
+          for (const each of getSelected()) sessionStore.updateLabel(each, label ?? null);
+        }}
+        onArchive={() => onArchive(...getSelected())}
+        onUnarchive={() => chatActions.onUnarchiveSession(...getSelected())}
+        onMarkRead={() => getSelected().forEach(markRowRead)}
+        onMarkUnread={() => getSelected().forEach(sessionStore.markUnread)}
+        onDelete={() => void deleteSessions(getSelected())}
         {...actions}
       />
     </MenuPrimitivesContext>

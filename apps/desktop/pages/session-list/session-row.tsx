@@ -22,7 +22,7 @@ interface SessionRowProps {
   isTabStop: boolean;
   canDrag: boolean;
   events: SessionRowEvents;
-  onArchive: (sessionId: string) => void;
+  onArchive: (...sessionIds: string[]) => void;
   onCreateLabel: (sessionId: string, title: string) => void;
 }
 
@@ -131,7 +131,8 @@ export const SessionRow = memo(function SessionRow({
         <SessionRowContextMenu
           session={session}
           onRename={() => rename.startEdit({ fromMenu: true })}
-          onArchive={() => onArchive(id)}
+          getSelected={() => events.listSelected(id)}
+          onArchive={onArchive}
           onCreateLabel={() => onCreateLabel(id, title)}
         />
       </ContextMenuPanel>

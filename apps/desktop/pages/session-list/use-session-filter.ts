@@ -55,11 +55,13 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
     return (groups?.visualItems ?? filteredSessionMetas).map(({ id }) => id);
   }
 
-  const handleArchiveSession = useStableCallback((sessionId: string) => {
+  const handleArchiveSession = useStableCallback((...sessionIds: string[]) => {
     const keepsArchived = sessionFilter.kind === 'all' || sessionFilter.kind === 'archived';
-    const followUp = resolveArchiveFollowUp(sessionId, routeSessionId, visibleIds(), keepsArchived);
-    chatActions.onArchiveSession(sessionId);
-    if (!keepsArchived) multiSelection.removeFromSelection([sessionId]);
+    const openId = sessionIds.find((id) => id === routeSessionId);
+    const left = visibleIds().filter((id) => id === openId || !sessionIds.includes(id));
+    const followUp = resolveArchiveFollowUp(openId ?? '', routeSessionId, left, keepsArchived);
+    chatActions.onArchiveSession(...sessionIds);
+    if (!keepsArchived) multiSelection.removeFromSelection(sessionIds);
     if (followUp.kind === 'index') navigate({ kind: 'sessions' });
     if (followUp.kind !== 'session') return;
     multiSelection.select(followUp.sessionId, followUp.index);

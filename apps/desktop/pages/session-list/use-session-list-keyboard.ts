@@ -19,6 +19,8 @@ export interface SessionRowEvents {
   onKeyDown: (event: KeyboardEvent, sessionId: string) => void;
   onFocus: (sessionId: string) => void;
   onElement: (element: HTMLElement | null, sessionId: string) => void;
+  /** What a command for the row is for: all selected rows on screen, or only this one where it is none of them. */
+  listSelected: (sessionId: string) => string[];
 }
 
 function showLimit(description = `You can select up to ${MAX_SELECTED_SESSIONS} sessions.`): void {
@@ -117,6 +119,8 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
         focusZone('session-list', { intent: 'click' });
         latest.current.listbox.setActiveIndex(indexOf(id));
       },
+      listSelected: (id) =>
+        multiSelection.isSelected(id) ? latest.current.ids.filter(multiSelection.isSelected) : [id],
       onElement: (element, id) => latest.current.listbox.getItemProps(id, -1).ref(element),
     };
   }, [latest, focusZone]);
