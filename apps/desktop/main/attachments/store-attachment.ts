@@ -89,30 +89,22 @@ function isReadable(type: StoredAttachment['type'], bytes: Buffer): boolean {
   return type === 'text' && isUtf8(bytes) && !bytes.includes(0);
 }
 
-/** A file that cannot be read here stays attached, with the reason for the user and the agent. */
-async function addReadableVersion(
+/** What the agent reads in place of a file that its own tools cannot read, or why there is none. */
+export async function storeReadableVersion(
   app: RunningBuild,
-  session: SessionLocation,
-  stored: StoredAttachment,
-  storedName: string,
+  { type, name }: Pick<StoredAttachment, 'type' | 'name'>,
   bytes: Buffer,
-): Promise<StoredAttachment> {
-  // An archive or a song is sent as what it is, so there is nothing to warn the user of.
-  const flags = stored.type !== 'text' && { conversionFailed: true };
+  store: (content: Uint8Array, ending: string) => Promise<string>,
+): Promise<Pick<StoredAttachment, 'markdownPath' | 'unreadable'>> {
+  if (type === 'image' || isReadable(type, bytes)) return {};
   try {
-    const version = await runInAttachmentWorker(app, 'makeReadableVersion', { bytes, name: stored.name });
-    if (!version) return stored;
-    if ('unreadable' in version) return { ...stored, ...version, ...flags };
-    const { path } = unwrapSessionFile(
-      'store the readable version',
-      await writeAttachmentFile(session, storedName + version.ending, version.content),
-    );
-    return { ...stored, markdownPath: path };
+    const version = await runInAttachmentWorker(app, 'makeReadableVersion', { bytes, name });
+    if (!version || 'unreadable' in version) return version ?? {};
+    return { markdownPath: await store(version.content, version.ending) };
   } catch (error) {
-    ipcLog.error(`No readable version was made of "${stored.name}":`, failureMessage(error, 'Unknown error'));
+    ipcLog.error(`No readable version was made of "${name}":`, failureMessage(error, 'Unknown error'));
     recordError(error, { 'error.type': 'office_conversion_failed' });
-    const unreadable = error instanceof AttachmentTooComplexError ? 'too_large' : 'failed';
-    return { ...stored, unreadable, ...flags };
+    return { unreadable: error instanceof AttachmentTooComplexError ? 'too_large' : 'failed' };
   }
 }
 
@@ -143,8 +135,14 @@ export async function storeAttachmentToDisk(
       ...(isAbsolute(originalPath) && { originalPath, modifiedAt }),
       wasResized: described.originalSize !== undefined,
     };
-    if (type === 'image' || typeof content === 'string' || isReadable(type, content)) return stored;
-    return await addReadableVersion(app, session, stored, storedName, content);
+    if (typeof content === 'string') return stored;
+    const version = await storeReadableVersion(app, attachment, content, async (text, ending) => {
+      const written = await writeAttachmentFile(session, storedName + ending, text);
+      return unwrapSessionFile('store the readable version', written).path;
+    });
+    // An archive or a song is sent as what it is, so there is nothing to warn the user of.
+    const flags = version.unreadable && type !== 'text' && { conversionFailed: true };
+    return { ...stored, ...version, ...flags };
   } catch (error) {
     ipcLog.error('storeAttachmentToDisk error:', failureMessage(error, 'Unknown error'));
     throw toStoreAttachmentError(error);

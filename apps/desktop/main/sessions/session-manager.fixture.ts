@@ -83,6 +83,7 @@ export async function startSessionManager(overrides: Partial<SessionServices> = 
     backendUrl: backend.url,
     proxyUrl: backend.url,
     isPackaged: false,
+    build: createMemoryHost().app,
     resolveClaudeRuntime: () => ({ diagnostics: { mode: 'dev', resolution: 'sdk-auto' } }),
     toDraftFile: (session, attachment) => toDraftFile(createMemoryHost().thumbnails, session, attachment),
     authProvider,

@@ -4,6 +4,7 @@ import type { SessionLocation } from '../attachments/session-file-attachment-ser
 import type { AuthProvider } from '../auth/auth-provider';
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { ClaudeRuntimeConfig } from '../runtime/claude-runtime';
+import type { RunningBuild } from '../runtime/runtime-paths';
 import type { SessionRuntimePorts } from '../session-runtime/ports';
 import type { TeamMemorySync } from '../sync/team-memory-sync';
 import type { WritingStyleSync } from '../sync/writing-style-sync';
@@ -20,6 +21,8 @@ export interface SessionServices extends SessionRuntimePorts {
   proxyUrl: string;
   backendUrl: string;
   isPackaged: boolean;
+  /** Where the worker lies that reads documents. */
+  build: RunningBuild;
   resolveClaudeRuntime(): ClaudeRuntimeConfig;
   /** Makes an attached file one of the chat's draft again. */
   toDraftFile(session: SessionLocation, attachment: StoredAttachment): Promise<KeptFile>;

@@ -22,6 +22,7 @@ export function createSessionGroup(services: CoreServices) {
     proxyUrl: backend.proxyUrl,
     backendUrl: backend.backendUrl,
     isPackaged: host.app.isPackaged,
+    build: host.app,
     resolveClaudeRuntime: () => resolveClaudeRuntimeForMain(host.app),
     toDraftFile: (session, attachment) => toDraftFile(host.thumbnails, session, attachment),
     broadcastInvalidation: services.broadcastInvalidation,

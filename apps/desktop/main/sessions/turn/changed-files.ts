@@ -7,29 +7,26 @@ import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { timeOfChange } from '@ostral/core/text/time-of-change';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
+import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces } from './chat-documents';
 import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
-import { listKnownFiles, ownFolderOf } from './known-files';
+import { listKnownFiles, ownFolderOf, placeOfVersion } from './known-files';
+import { type ChangedFile, describeReadableVersion } from './readable-versions';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
 /** The latest of them, so that the text does not end before it says what to do. */
 const MAX_NAMED = 15;
 
-interface ChangedFile {
-  path: string;
-  changedAt: number;
-}
-
 /** As far as the disks tell in time: the known files that have changed since, and all documents in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
   const changed: ChangedFile[] = [];
   let isOver = false;
   async function look(disk: DiskThread): Promise<void> {
-    const { files, lastCallAt } = listKnownFiles(session);
+    const { files, readVersions, lastCallAt } = listKnownFiles(session);
     // One by one: a share that is out of reach holds each look for long.
     for (const [path, { since, modifiedAt }] of [...files].sort(
       ([, one], [, other]) => other.since - one.since,
@@ -37,9 +34,10 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
       const found = await stat(path).catch(() => undefined);
       if (isOver) return;
       if (!found?.isFile()) continue;
-      const changedAt = found.mtimeMs;
+      const { mtimeMs: changedAt, size: bytes } = found;
+      if (readVersions.has(placeOfVersion(path, changedAt))) continue;
       if (modifiedAt === undefined ? changedAt > since : changedAt !== modifiedAt)
-        changed.push({ path, changedAt });
+        changed.push({ path, changedAt, bytes });
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
@@ -77,7 +75,10 @@ async function findGoneFiles(session: SessionInstance): Promise<string[]> {
 }
 
 /** The engine tells its agent only of changed texts that it has written itself. */
-export async function describeChangedFiles(session: SessionInstance): Promise<OstralContextBlock[]> {
+export async function describeChangedFiles(
+  { services }: SessionContext,
+  session: SessionInstance,
+): Promise<OstralContextBlock[]> {
   const changed = await findChangedFiles(session);
   const gone = (await askDisk(session, () => findGoneFiles(session), PATIENCE_MS)) ?? [];
   const describe = (path: string, ...notes: string[]) => {
@@ -92,12 +93,19 @@ export async function describeChangedFiles(session: SessionInstance): Promise<Os
       `These files that you handed over are no longer where they were: ${gone.map((path) => describe(path)).join(', ')}. The user may have deleted, moved or renamed them, or their disk may not be connected. Do not make one anew unless they want it back.`,
     );
   if (changed.length > 0) {
-    const files = changed
-      .slice(0, MAX_NAMED)
-      .map(({ path, changedAt }) => describe(path, `now dated ${timeOfChange(changedAt)}`));
+    const files = await Promise.all(
+      changed.slice(0, MAX_NAMED).map(async (file) => {
+        const version = await describeReadableVersion(services.build, session, file);
+        return describe(
+          file.path,
+          `now dated ${timeOfChange(file.changedAt)}`,
+          ...(version ? [version] : []),
+        );
+      }),
+    );
     if (changed.length > MAX_NAMED) files.push(`and ${changed.length - MAX_NAMED} more`);
     texts.push(
-      `The user, or you, changed these files after they were attached, or after you last read, wrote or handed them over: ${files.join(', ')}. Read them again where they lie before you rely on what you know of them. A newer version of the same document, as when the user has corrected a letter, is the one to work with, also in place of an attached copy. Where another document has taken the name, such as the next month's statement, the attached copy is still what the user sent.`,
+      `The user, or you, changed these files after they were attached, or after you last read, wrote or handed them over: ${files.join(', ')}. Read them again where they lie, or their readable versions, before you rely on what you know of them. A newer version of the same document, as when the user has corrected a letter, is the one to work with, also in place of an attached copy. Where another document has taken the name, such as the next month's statement, the attached copy is still what the user sent.`,
     );
   }
   return texts.length > 0 ? [createOstralContextBlock('changed_files', texts.join('\n'))] : [];

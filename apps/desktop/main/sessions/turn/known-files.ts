@@ -1,4 +1,5 @@
-import { join, sep } from 'node:path';
+import { createHash } from 'node:crypto';
+import { dirname, join, sep } from 'node:path';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
@@ -25,6 +26,15 @@ export const ownFolderOf = ({ workspace, id }: SessionInstance) => getSessionPat
 export const engineFolderOf = (session: SessionInstance) =>
   localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? ownFolderOf(session);
 
+/** In a chat's folder, with what the agent reads in place of files that have changed. */
+export const READABLE_VERSIONS = '.readable-versions';
+
+/** The folder in there for a file as it was at a time. */
+export function placeOfVersion(path: string, changedAt: number): string {
+  const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
+  return join(place, `${Math.floor(changedAt)}`);
+}
+
 interface KnownFile {
   /** When the agent last got, read, wrote or handed it over. */
   since: number;
@@ -37,6 +47,8 @@ interface KnownFiles {
   files: Map<string, KnownFile>;
   /** Those among them that the user knows from a card or a link. */
   handedOver: Set<string>;
+  /** The places of the readable versions that the agent has read. */
+  readVersions: Set<string>;
   /** When the latest call ended after which the agent went on. It knows nothing of what one did that was cut short. */
   lastCallAt: number;
 }
@@ -66,8 +78,12 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
 
   const files = new Map<string, KnownFile>();
   const handedOver = new Set<string>();
+  const readVersions = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
-    if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
+    // A fork knows what the chat before it has read.
+    const [, version] = path?.split(`${sep}${READABLE_VERSIONS}${sep}`) ?? [];
+    if (version) readVersions.add(dirname(version));
+    else if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
   let lastCallAt = 0;
@@ -98,5 +114,5 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
       if (!block.is_error) remember(called.get(block.tool_use_id), { since });
     }
   }
-  return { files, handedOver, lastCallAt };
+  return { files, handedOver, readVersions, lastCallAt };
 }

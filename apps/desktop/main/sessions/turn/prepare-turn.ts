@@ -252,7 +252,7 @@ export async function prepareTurn(
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
   if (isFolderLost) reportLostFolder(context, session, folder);
-  const changedFiles = request.takesContext ? await describeChangedFiles(session) : [];
+  const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
     ...turn.contextBlocks,

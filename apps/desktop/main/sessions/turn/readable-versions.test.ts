@@ -1,0 +1,81 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileClockPasses } from '@ostral/testkit/file-clock';
+import { buildHelperScript } from '@ostral/testkit/helper-script';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
+import { toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { eventually, startSessionManager } from '../session-manager.fixture';
+
+const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+const run = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`;
+
+async function startWithLetter(putWorker: (folder: string) => unknown) {
+  const resources = tempDir();
+  await putWorker(join(resources, 'scripts'));
+  const { app: build } = createMemoryHost();
+  const app = await startSessionManager({ build: { ...build, paths: { ...build.paths, resources } } });
+  const letter = join(tempDir(), 'Clarke.docx');
+  const save = async (body: string) => {
+    await fileClockPasses();
+    const xml = `<w:document ${WORD}><w:body><w:p>${body}</w:p></w:body></w:document>`;
+    writeFileSync(letter, zipSync({ 'word/document.xml': strToU8(xml) }));
+  };
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter' });
+  /** What the agent is told with the message of the letter that it has handed over. */
+  const send = async (message: string) => {
+    await app.turn(session, message);
+    const messages = app.model.turns.at(-1)!.body.messages.map((sent) => JSON.stringify(sent));
+    return /Clarke\.docx\\" \((.+?)\)/.exec(messages.find((sent) => sent.includes(message)) ?? '')?.[1] ?? '';
+  };
+  await save(run('Dear Ms Clarke'));
+  app.model.script(toolUse('Bash', { command: 'ls' }), `Here is [the letter](${letter}).`);
+  await send('Write to Ms Clarke');
+  return { app, letter, save, send };
+}
+
+const versionIn = (told: string) => /readable version.*?: \\"(.+?)\\"/.exec(told)?.[1] ?? '';
+
+test('a letter that the user has corrected in Word comes with its words, until the agent has read them', async () => {
+  const { app, letter, save, send } = await startWithLetter((folder) =>
+    buildHelperScript('attachment-worker', folder),
+  );
+  await save(
+    `${run('Dear ')}<w:del w:author="Ada"><w:r><w:delText>Ms</w:delText></w:r></w:del><w:ins w:author="Ada">${run('Dr')}</w:ins>`,
+  );
+  const corrected = versionIn(await send('Add a date'));
+  expect(readFileSync(corrected, 'utf8')).toBe('Dear <del by="Ada">Ms</del><ins by="Ada">Dr</ins>');
+  await app.restart();
+  expect(versionIn(await send('Add a place'))).toBe(corrected);
+  app.model.script(toolUse('Read', { file_path: corrected }), 'Done.');
+  await send('Sign it');
+  expect(await send('Thanks')).toBe('');
+  await app.restart();
+  expect(await send('Is it signed?')).toBe('');
+
+  await save(run('Dear Professor Clarke'));
+  expect(readFileSync(versionIn(await send('And now?')), 'utf8')).toBe('Dear Professor Clarke');
+  expect(existsSync(corrected)).toBe(false);
+  await fileClockPasses();
+  copyFileSync(join(import.meta.dirname, '../../attachments/locked.fixture.docx'), letter);
+  expect(await send('Print it')).toContain('is protected by a password');
+});
+
+test('a message does not wait for the words of a large document, and says where they will be', async () => {
+  const { save, send } = await startWithLetter((folder) => {
+    mkdirSync(folder);
+    const answer = "{ content: Buffer.from('Dear Dr Clarke'), ending: '.md' }";
+    writeFileSync(
+      join(folder, 'attachment-worker.js'),
+      `setTimeout(() => require('node:worker_threads').parentPort.postMessage(${answer}), 3000)`,
+    );
+  });
+  await save(run('Dear Dr Clarke'));
+  const told = await send('Add a date');
+  expect(told).toContain('within a minute');
+  expect(existsSync(versionIn(told))).toBe(false);
+  await eventually(() => expect(readFileSync(versionIn(told), 'utf8')).toBe('Dear Dr Clarke'));
+  expect(await send('Sign it')).not.toContain('within a minute');
+});
