@@ -30,7 +30,8 @@ style='mso-list:Ignore'>${mark}${PADDING}</span></span><![endif]>${text}<o:p></o
 test.each([
   [
     'bullets of two levels, and ticks',
-    item(1, '·', 'raincoat', 'Symbol') +
+    '<style>p.MsoListParagraphCxSpMiddle {margin-bottom:0cm}</style>' +
+      item(1, '·', 'raincoat', 'Symbol') +
       item(2, 'o', 'with a <b>hood</b>', 'Courier New') +
       item(3, '§', 'blue', 'Wingdings') +
       item(1, 'ü', 'paid', 'Wingdings') +

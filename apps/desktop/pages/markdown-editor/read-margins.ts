@@ -1,25 +1,36 @@
 /** Pages may name the sides by the direction of the text. */
 const SIDES = {
-  'margin-block-start': 'margin-top',
-  'margin-block-end': 'margin-bottom',
-  'padding-block-start': 'padding-top',
-  'padding-block-end': 'padding-bottom',
+  'margin-top': 'margin-block-start',
+  'margin-bottom': 'margin-block-end',
+  'padding-top': 'padding-block-start',
+  'padding-bottom': 'padding-block-end',
 };
 
-/** Word and the programs of a Mac say in rules how much room their paragraphs have. The last rule for one counts. */
+function writeSides(style: CSSStyleDeclaration): string {
+  const sides = Object.entries(SIDES).map(([side, name]) => {
+    const size = style.getPropertyValue(name) || style.getPropertyValue(side);
+    return size && `${side}:${size};`;
+  });
+  return sides.join('');
+}
+
+/**
+ * Word and the programs of a Mac say in rules how much room their paragraphs have. Here each has it in its own style, of
+ * which the rest stays as it is written: a browser would drop what only Word knows.
+ */
 export function readMargins(page: DocumentFragment): void {
   const sheet = new CSSStyleSheet();
   const rules = [...page.querySelectorAll('style')].map(({ textContent }) => textContent).join('\n');
   sheet.replaceSync(rules.replace(/<!--|-->/g, ''));
-  for (const rule of [...sheet.cssRules].reverse()) {
-    if (!(rule instanceof CSSStyleRule)) continue;
-    for (const { style } of page.querySelectorAll<HTMLElement>(rule.selectorText)) {
-      style.marginTop ||= rule.style.marginTop;
-      style.marginBottom ||= rule.style.marginBottom;
-    }
-  }
-  for (const { style } of page.querySelectorAll<HTMLElement>('[style*="-block"]'))
-    for (const [name, side] of Object.entries(SIDES))
-      style.setProperty(side, style.getPropertyValue(name) || style.getPropertyValue(side));
   for (const unseen of page.querySelectorAll('style, title')) unseen.remove();
+  const styleOf = (line: Element) =>
+    (line.getAttribute('style') ?? '').replace(/mso-margin-(top|bottom)-alt:\s*auto/g, 'margin-$1:1em');
+  for (const rule of [...sheet.cssRules].reverse()) {
+    const sides = rule instanceof CSSStyleRule && writeSides(rule.style);
+    if (!sides) continue;
+    for (const line of page.querySelectorAll(rule.selectorText))
+      line.setAttribute('style', sides + styleOf(line));
+  }
+  for (const line of page.querySelectorAll<HTMLElement>('[style*="-block"]'))
+    line.setAttribute('style', `${styleOf(line)};${writeSides(line.style)}`);
 }
