@@ -38,7 +38,7 @@ function alignCells(table: Node, position: number, tr: Transaction): void {
   });
 }
 
-/** Markdown aligns whole columns. A new cell stands as its column does, and a new column as its cells did where they come from. */
+/** Markdown aligns whole columns: a new cell stands as its column does, and a pasted column as most of its cells did. */
 export const alignColumns = () =>
   new Plugin({
     appendTransaction(transactions, _before, { doc, tr }) {

@@ -5,7 +5,10 @@ import { withWholeCells } from './table-cells';
 import { withWholeAddresses } from './whole-addresses';
 import { withWholePaths } from './windows-paths';
 
-/** People and models write addresses, quotes, paths, bars in a cell and bold words in ways that Markdown has not. This is its own. */
+/**
+ * People and models write addresses, quotes, labels, paths, bars in a cell and bold words in ways that Markdown has not. This
+ * puts them in its own way.
+ */
 export const inMarkdown = (text: string): string =>
   withMarksOutsideBold(
     withWholeCells(withWholePaths(withOwnLabels(withOwnQuotes(withWholeAddresses(text))))),

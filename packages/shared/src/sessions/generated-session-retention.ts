@@ -74,8 +74,8 @@ const beganAt = ({ createdAt, lastMessageAt, lastUsedAt }: RetainedSession) =>
 
 /**
  * Of each automation, and of each workspace's heartbeat, the latest few with a result stay, and the latest few without: a
- * week of failures, or an hour without news, must not cost the reports before it. What nobody has read, or was archived, stays for as long as
- * the history of the automation leads to it. Those at work are not counted.
+ * week of failures, or an hour without news, must not cost the reports before it. What nobody has read, or was archived,
+ * stays for as long as the history of the automation leads to it. Those at work are not counted.
  */
 export function planGeneratedSessionJanitor(input: {
   sessions: readonly RetainedSession[];

@@ -8,7 +8,7 @@ import { toastFailure } from '../../ui/toast-failure';
 const revisionOf = (labels: readonly LabelConfig[]) =>
   JSON.stringify(labels.map(({ id, name, icon }) => [id, name, icon]));
 
-/** The workspace's labels and the changes to them. The list shows each change. One that fails tells the user so. Each answers whether it worked. */
+/** The workspace's labels and the changes to them. Each answers whether it worked, and tells the user only if it has not. */
 export function useLabelEditing() {
   const workspaceId = useActiveWorkspaceId() ?? '';
   const { data: fetched, loaded, error, refetch } = useResource('labels');

@@ -29,8 +29,8 @@ const SENSITIVE_FILES = [
 const asPattern = (path: string) => path.replaceAll('\\', '/').replace(/[^\w/.:-]/g, '?');
 
 /**
- * What strangers sent lies in the folders of chats and of imported workflows, and in those within a chosen folder: an
- * application there is unpacked among the others. Only in a repository do they hold instructions of its own.
+ * What strangers sent lies in the folders of chats and of imported workflows, and in those within a chosen folder, where
+ * an applicant's papers may have been unpacked. Only in a repository do they hold instructions of its own.
  */
 function listPlacesOfStrangers(workspaceRoot: string, projectRoot: string | undefined): string[] {
   const roots = [workspaceRoot, ...(loadStoredConfig()?.workspaces ?? []).map(({ rootPath }) => rootPath)];
