@@ -31,7 +31,7 @@ export function registerConfirmationChannels({ channels, dialogs, windows }: Hos
       title: 'Delete Conversation',
       message: `Are you sure you want to delete: "${name}"?`,
       detail:
-        'The documents and pictures that were made in it are deleted, too, unless they are in a folder of your own. So are its unsent drafts, its shared page and the earlier versions of your own documents that it has kept. The agent no longer looks for replies to what was sent from it. This action cannot be undone.',
+        'The documents and pictures that were made there are deleted, too, unless they are in a folder of your own. So are unsent drafts, shared pages and the earlier versions of your own files that were kept. The agent no longer looks for replies to what was sent from there. This action cannot be undone.',
     }),
   );
 }

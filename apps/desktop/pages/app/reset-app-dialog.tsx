@@ -53,7 +53,7 @@ export function ResetAppDialog({
         </DialogHeader>
         <ul className="list-disc space-y-1 pl-5 text-muted-foreground">
           <li>All chats, with the documents and pictures that were made in them</li>
-          <li>All earlier versions of your own documents that were kept</li>
+          <li>All earlier versions of your own files that were kept</li>
           <li>All workflows, automations, tasks, unsent drafts and team memories</li>
           <li>All workspaces, with their saved lists, the agent’s notes and their settings</li>
           <li>All credentials and API keys</li>

@@ -56,7 +56,7 @@ export function AutomationWorkingFolderPicker({
   // One from before the workspace had a default folder goes on without any.
   const describe = (path: string) =>
     path === 'none'
-      ? { label: 'Folder of the run', subtitle: 'A new one each time' }
+      ? { label: 'Session folder', subtitle: 'A new one for each run' }
       : { label: pathBaseName(path), subtitle: toHomeRelative(path, homeDir) };
 
   function select(path: string) {

@@ -89,7 +89,7 @@ export function LabelsSettingsPage() {
         open={doomed !== undefined}
         onOpenChange={() => setDoomed(undefined)}
         title="Delete label"
-        description={`Delete “${doomed?.name}”? It is taken off every chat and automation that has it. They stay.`}
+        description={`Delete “${doomed?.name}”? It is taken off every chat and automation that has it. The chats and automations stay.`}
         confirmLabel="Delete"
         destructive
         pending={remove.pending}

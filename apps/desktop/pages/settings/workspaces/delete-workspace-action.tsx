@@ -42,7 +42,7 @@ export function DeleteWorkspaceAction({
         open={open}
         onOpenChange={setOpen}
         title="Delete Workspace"
-        description={`Delete “${workspaceName}”? This removes the workspace from Ostral and deletes its chats, with the documents and pictures that were made in them, the earlier versions of your own documents that were kept, its unsent drafts, workflows, automations, tasks, labels, saved lists, the agent’s notes, connected apps and MCP servers. Files in folders of your own stay. This cannot be undone.`}
+        description={`Delete “${workspaceName}”? This removes the workspace from Ostral and deletes its chats, with the documents and pictures that were made in them, the earlier versions of your own files that were kept, its unsent drafts, workflows, automations, tasks, labels, saved lists, the agent’s notes, connected apps and MCP servers. Files in folders of your own stay. This cannot be undone.`}
         confirmLabel={pending ? 'Deleting...' : 'Delete'}
         destructive
         pending={pending}
