@@ -194,6 +194,13 @@ p.MsoNormal {mso-style-parent:""; margin-top:0cm; margin-bottom:8.0pt;} --></sty
   expect(paste(html)).toBe('Ada  \nLane 3\n\nDear Ada,');
 });
 
+test('a note keeps what it strikes out and its tabs', () => {
+  const html = `<style>p {margin: 0} span.s1 {text-decoration: line-through} span.Apple-tab-span {white-space: pre}</style>
+<p class="p1">Rent: <span class="s1">812 €</span> 826 €<span class="Apple-tab-span">\t</span>paid</p>
+<p class="p1"><span class="Apple-tab-span">\t</span>Water</p>`;
+  expect(paste(html)).toBe('Rent: ~~812 €~~ 826 €\tpaid  \n\tWater');
+});
+
 test('addresses side by side stay apart, and hidden words begin no line', () => {
   const column = (name: string) => `<div><div>${name}</div><div>Bath</div></div>`;
   const html = `<div style="display: none;">Preview</div><div style="display: flex;">${column('Ada')}${column('Bo')}</div>`;

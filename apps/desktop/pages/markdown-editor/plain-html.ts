@@ -6,7 +6,7 @@ import { isUnderlinedGap } from '@ostral/core/text/underlined-gap';
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
-import { readMargins } from './read-margins';
+import { readRules } from './read-rules';
 import {
   drawLines,
   dropUnseen,
@@ -202,7 +202,7 @@ function drawGaps(page: DocumentFragment): void {
 }
 
 const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
-  readMargins,
+  readRules,
   dropUnseen,
   restoreBoxes,
   dropComments,

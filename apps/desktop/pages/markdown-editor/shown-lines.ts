@@ -41,23 +41,28 @@ function partingsOf(element: Element): [number, number] | undefined {
   return [above.some(isLarge) ? ROOM : BREAK, below.some(isLarge) ? ROOM : BREAK];
 }
 
-/** The first words of each line, and what stands above them. */
-function findLines(part: Node): { words: Text; parting: number }[] {
-  const lines: { words: Text; parting: number }[] = [];
+/** What takes room in a line, though it says nothing: an indentation for instance. */
+function isFiller(node: Node): boolean {
+  if (!(node instanceof Text)) return node instanceof HTMLImageElement;
+  return node.data.includes('\u00a0') || /^pre/.test(styleOf(node.parentElement)?.whiteSpace ?? '');
+}
+
+/** The beginning of each line that has words, and what stands above it. */
+function findLines(part: Node): { start: ChildNode; parting: number }[] {
+  const lines: { start: ChildNode; parting: number }[] = [];
   let parting = STRUCTURE;
-  /** Whether a line without words is as high as others. */
-  let isEmptyLine = false;
+  let filler: ChildNode | undefined;
   function endLine(next: number): void {
-    parting = Math.max(parting, next, isEmptyLine ? ROOM : NOTHING);
-    isEmptyLine = false;
+    parting = Math.max(parting, next, filler ? ROOM : NOTHING);
+    filler = undefined;
   }
-  function visit(node: Node): void {
+  function visit(node: ChildNode): void {
     if (node instanceof Text && /\S/.test(node.data)) {
-      if (parting) lines.push({ words: node, parting });
+      if (parting) lines.push({ start: filler ?? node, parting });
       parting = NOTHING;
-      isEmptyLine = false;
-    } else if (node instanceof HTMLImageElement || (node instanceof Text && node.data.includes('\u00a0'))) {
-      isEmptyLine = parting !== NOTHING;
+      filler = undefined;
+    } else if (isFiller(node)) {
+      if (parting) filler ??= node;
     } else if (node instanceof HTMLBRElement) {
       endLine(parting ? ROOM : BREAK);
     } else if (!(node instanceof Element) || styleOf(node)?.display !== 'none') {
@@ -146,7 +151,7 @@ export function drawLines(page: DocumentFragment): void {
   partWords(page);
   if (page.querySelector('[data-pm-slice]')) return;
   const isText = (node: Node) => !node.parentElement?.closest('pre');
-  const lines = findLines(page).filter(({ words }) => isText(words));
+  const lines = findLines(page).filter(({ start }) => isText(start));
   const drawn = [...page.querySelectorAll<HTMLElement>('br, div, p')].filter(isText);
   for (const line of drawn.filter((each) => each.localName === 'br' || isPlainLine(each)).reverse()) {
     const words = document.createElement('span');
@@ -156,9 +161,9 @@ export function drawLines(page: DocumentFragment): void {
     if (next instanceof Text && /^[ \t\r\n]+$/.test(next.data)) next.remove();
     line.replaceWith(words);
   }
-  for (const { words, parting } of lines) {
-    if (parting === BREAK) words.before(document.createElement('br'));
-    if (parting === ROOM) words.before(document.createElement('div'));
+  for (const { start, parting } of lines) {
+    if (parting === BREAK) start.before(document.createElement('br'));
+    if (parting === ROOM) start.before(document.createElement('div'));
   }
 }
 
@@ -168,7 +173,7 @@ const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 export function fitHeadings(page: DocumentFragment): void {
   for (const line of page.querySelectorAll(`:is(${HEADINGS}) :is(br, div)`)) line.replaceWith(' ');
   for (const item of page.querySelectorAll('li')) {
-    const heading = findLines(item)[0]?.words.parentElement?.closest(HEADINGS);
+    const heading = findLines(item)[0]?.start.parentElement?.closest(HEADINGS);
     if (!heading) continue;
     const [line, words] = [document.createElement('p'), document.createElement('b')];
     words.append(...heading.childNodes);
