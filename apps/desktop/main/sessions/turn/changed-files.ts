@@ -21,7 +21,7 @@ const PATIENCE_MS = 1000;
 /** The latest of them, so that the text does not end before it says what to do. */
 const MAX_NAMED = 15;
 
-/** As far as the disks tell in time: the known files that have changed since, and all documents in the chat's folders. */
+/** As far as the disks tell in time: the known files that have changed since, and any others in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
   const changed: ChangedFile[] = [];
   let isOver = false;

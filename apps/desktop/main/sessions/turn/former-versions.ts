@@ -116,7 +116,7 @@ function describe(losses: Loss[]): string {
 }
 
 /**
- * Nobody can tell what a command will write. So while the agent works, each version of a document that lies for a moment in
+ * Nobody can tell what a command will write. So while the agent works, each version of a file that lies for a moment in
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
