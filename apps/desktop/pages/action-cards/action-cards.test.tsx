@@ -638,33 +638,39 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
   expect(button('Send').disabled).toBe(true);
 });
 
-test('a press shows at once while the disk is asked whether a file has changed, and a file that is gone is asked about', async () => {
-  const { answer, release } = heldAnswer();
-  const { sent } = installMainProcess({
-    'actionCards.listChangedFiles': answer,
-    'actionCards.run': () => ok({ outcome: 'executed' }),
-  });
-  const file = {
-    id: AttachmentId.fromUuid(crypto.randomUUID()),
-    filename: 'a.txt',
-    mimeType: 'text/plain',
-    sizeBytes: 1,
-  };
-  const withFile = card('one', { params: { ...card('one').params, attachments: [file] } });
-  list(withFile);
-  render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
-  shortcut();
-  now += 1000;
-  fireEvent.click(button('Send'));
-  expect(button(/Sending/).disabled).toBe(true);
-  expect(sent('actionCards.run')).toEqual([]);
-  await act(() => release(ok({ names: [], gone: ['a.txt'] })));
-  expect(sent('actionCards.run')).toEqual([]);
-  expect(screen.getByRole('alertdialog').textContent).toContain('No longer where you attached it from');
-  now += 1000;
-  fireEvent.click(button('Send as attached'));
-  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
-});
+test.each([
+  [{ gone: ['a.txt'] }, 'No longer where you attached it from', 'Send as attached'],
+  [{ forOthers: ['a.txt'] }, 'Attached before the agent changed who gets this', 'Send with the file'],
+])(
+  'a press shows at once while the disk is asked about the files, and %j is asked about',
+  async (changed, question, confirm) => {
+    const { answer, release } = heldAnswer();
+    const { sent } = installMainProcess({
+      'actionCards.listChangedFiles': answer,
+      'actionCards.run': () => ok({ outcome: 'executed' }),
+    });
+    const file = {
+      id: AttachmentId.fromUuid(crypto.randomUUID()),
+      filename: 'a.txt',
+      mimeType: 'text/plain',
+      sizeBytes: 1,
+    };
+    const withFile = card(confirm, { params: { ...card(confirm).params, attachments: [file] } });
+    list(withFile);
+    render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
+    shortcut();
+    now += 1000;
+    fireEvent.click(button('Send'));
+    expect(button(/Sending/).disabled).toBe(true);
+    expect(sent('actionCards.run')).toEqual([]);
+    await act(() => release(ok({ names: [], gone: [], forOthers: [], ...changed })));
+    expect(sent('actionCards.run')).toEqual([]);
+    expect(screen.getByRole('alertdialog').textContent).toContain(question);
+    now += 1000;
+    fireEvent.click(button(confirm));
+    await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send', id: withFile.id }]));
+  },
+);
 
 test('a file on a card names its folder and opens from there, so that the user can check it before it goes', async () => {
   const path = '/clients/berg/Report.xlsx';

@@ -18,10 +18,13 @@ export interface ActionCardsRpc {
     params: { actionCardId: string; attachmentId: string };
     result: { path?: string };
   };
-  /** Which of the card's files the user has changed since they attached them, and which are no longer where they were. */
+  /**
+   * Which of the card's files the user has changed since they attached them, which are no longer where they were, and which
+   * were attached before the agent changed who gets the card.
+   */
   'actionCards.listChangedFiles': {
     params: { actionCardId: string; workspaceId: string };
-    result: { names: string[]; gone: string[] };
+    result: { names: string[]; gone: string[]; forOthers: string[] };
   };
   /** Reads again what the card answers. The card list tells what came of it. */
   'actionCards.refreshThread': {

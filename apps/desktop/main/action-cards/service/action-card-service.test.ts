@@ -428,7 +428,10 @@ test('a file that has changed since it was attached goes as the user says, also 
       ...cards.fromWindow,
       ...{ id, action: 'send', params: { ...NEW_MAIL, attachments: files }, withChangedFiles },
     });
-  expect(await listChanged()).toEqual({ ok: true, data: { names: ['menü 1.txt'], gone: ['menü 2.txt'] } });
+  expect(await listChanged()).toEqual({
+    ok: true,
+    data: { names: ['menü 1.txt'], gone: ['menü 2.txt'], forOthers: [] },
+  });
   expect(await send(true)).toMatchObject({
     error: { message: expect.stringContaining('has changed since') },
   });
@@ -446,6 +449,22 @@ test('a file that has changed since it was attached goes as the user says, also 
     { attachments: [{ contentBase64: btoa('stew') }, { contentBase64: btoa('soup') }] },
     { attachments: [{ contentBase64: btoa('soup') }] },
   ]);
+});
+
+test('a file is asked about once the agent has changed who gets the card', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail', SENDS);
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  await attach(cards, card);
+  const forOthers = async () => (await cards.service.listChangedFiles(card)).forOthers;
+  const revise = (destination: object) =>
+    cards.service.updateParams(card.id, cards.workspaceId, {
+      params: { destination: { ...NEW_MAIL.destination, ...destination } },
+    });
+  await revise({ subject: 'Our offer' });
+  expect(await forOthers()).toEqual([]);
+  await revise({ to: 'adaeze@example.com' });
+  expect(await forOthers()).toEqual(['menü 1.txt']);
 });
 
 test('the agent changes or withdraws what the user has put on a card only after it was told of it', async () => {

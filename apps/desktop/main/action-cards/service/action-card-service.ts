@@ -3,7 +3,7 @@ import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-ca
 import { renderAwaitedReplyAgentNote } from '@ostral/action-cards-core/awaited-reply';
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import type { ParamChange } from '@ostral/action-cards-core/integration';
-import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
+import { type AttachmentRef, attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import type { IntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
@@ -185,13 +185,25 @@ export class ActionCardService {
     return this.context.userChanges.sourceOf(id, fileId)?.path;
   }
 
-  /** Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Only the user can tell. */
-  async listChangedFiles(card: CardRef): Promise<{ names: string[]; gone: string[] }> {
-    const found = await this.context.backend.findOpen(card);
-    const changed = found.ok ? await listChangedFiles(this.context, found.value) : [];
+  /**
+   * Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Nor may it be for those whom the
+   * agent has put in the place of others. Only the user can tell.
+   */
+  async listChangedFiles(card: CardRef): Promise<{ names: string[]; gone: string[]; forOthers: string[] }> {
+    const { backend, userChanges } = this.context;
+    const found = await backend.findOpen(card);
+    if (!found.ok) return { names: [], gone: [], forOthers: [] };
+    const changed = await listChangedFiles(this.context, found.value);
+    const forOthers = attachmentsOf(found.value.params).filter(
+      ({ id }) => userChanges.sourceOf(card.id, id)?.isForOthers,
+    );
     const namesOf = (isThere: boolean) =>
       changed.filter(({ path }) => Boolean(path) === isThere).map(({ file }) => file.filename);
-    return { names: namesOf(true), gone: namesOf(false) };
+    return {
+      names: namesOf(true),
+      gone: namesOf(false),
+      forOthers: forOthers.map(({ filename }) => filename),
+    };
   }
 
   refreshThread(card: CardRef): Promise<void> {

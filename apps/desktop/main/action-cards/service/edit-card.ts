@@ -12,6 +12,7 @@ import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
 import type { SavedTyping } from '@ostral/contract/resources/action-cards';
+import { isRecord } from '@ostral/core/json/is-record';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -33,6 +34,11 @@ export interface AgentRevision {
 /** The page shows an absent field as an empty one. */
 function isSameText(one: unknown, other: unknown): boolean {
   return isDeepStrictEqual(one || undefined, other || undefined);
+}
+
+/** Whom the card reaches. A mail's destination also holds its subject. */
+function audienceOf({ destination, cc, bcc }: CardParams): unknown[] {
+  return [isRecord(destination) ? { ...destination, subject: '' } : destination, cc || '', bcc || ''];
 }
 
 function takeUserEdit(context: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
@@ -222,7 +228,10 @@ export function updateParams(
     const unread = userChanges.tellFirst(edit.card, seen, overwritten);
     if (unread) return err(unread);
     const written = await edit.write('updateParams');
-    if (written.ok) userChanges.remove(ref.id, overwritten);
+    if (!written.ok) return written;
+    userChanges.remove(ref.id, overwritten);
+    if (!isDeepStrictEqual(audienceOf(edit.card.params), audienceOf(written.value.params)))
+      userChanges.readdressFiles(ref.id);
     return written;
   });
 }

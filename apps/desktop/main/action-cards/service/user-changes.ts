@@ -11,6 +11,8 @@ const sourceFile = z.object({
   path: z.string(),
   /** When it was attached. */
   modifiedAt: z.number(),
+  /** Since then, the agent has changed who gets the card. */
+  isForOthers: z.boolean().optional(),
 });
 
 const userChange = z.object({
@@ -65,6 +67,13 @@ export class UserChanges extends CardRecords<UserChange> {
   addFile(id: ActionCardId, file: SourceFile): void {
     const change = this.changeOf(id);
     this.keep({ ...change, files: [...change.files, file] });
+  }
+
+  /** The files are for those whom the card named when they were attached. */
+  readdressFiles(id: ActionCardId): void {
+    const change = this.changeOf(id);
+    if (change.files.length === 0) return;
+    this.keep({ ...change, files: change.files.map((file) => ({ ...file, isForOthers: true })) });
   }
 
   sourceOf(id: ActionCardId, fileId: AttachmentId): SourceFile | undefined {

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
+import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
 import { findReplyAddressees } from '@ostral/action-cards-core/reply-addressees';
@@ -149,6 +150,7 @@ function replyNotes({ params }: ActionCard, { destination }: CardParams): string
 function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams): string[] {
   const fields = Object.keys(changes);
   const left = fields.filter((key) => changes[key] === '' && card.params[key]);
+  const files = attachmentsOf(card.params).map(({ filename }) => filename);
   const lists = fields.filter((key) => Array.isArray(changes[key]));
   const isUnnamed = (key: string) => !fields.includes(key) && !derivedFieldsForKind(card.kind).includes(key);
   // An event that begins later still ends when it did.
@@ -172,6 +174,11 @@ function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams):
       : []),
     ...(kept.length > 0
       ? [`Not changed, so check that it still fits: ${JSON.stringify(Object.fromEntries(kept))}.`]
+      : []),
+    ...(files.length > 0
+      ? [
+          `The user's files go along, which only they can take off the card. Tell them if one no longer fits: ${files.join(', ')}.`,
+        ]
       : []),
     ...(left.length > 0 ? [`Left as before, since it cannot be blank: ${left.join(', ')}.`] : []),
   ];

@@ -1,6 +1,7 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
+import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
@@ -35,11 +36,15 @@ interface Question {
   sendAttached?(): void;
 }
 
-const NOTHING_CHANGED: { names: string[]; gone: string[] } = { names: [], gone: [] };
+const NOTHING_CHANGED: ActionCardsRpc['actionCards.listChangedFiles']['result'] = {
+  names: [],
+  gone: [],
+  forOthers: [],
+};
 
 /**
- * A file can have been corrected since it was attached, perhaps under a new name, or filled in anew for somebody else. Only
- * the user can tell.
+ * A file can have been corrected since it was attached, perhaps under a new name, or filled in anew for somebody else. Or
+ * the card has gone over to somebody else. Only the user can tell.
  */
 async function sendFiles(
   card: ActionCard,
@@ -50,12 +55,13 @@ async function sendFiles(
   const { id: actionCardId, workspaceId } = card;
   const hasFiles = attachmentsOf(card.params).length > 0;
   // The send meets the same failure, and tells of it.
-  const { names, gone } = hasFiles
+  const { names, gone, forOthers } = hasFiles
     ? await rpc('actionCards.listChangedFiles', { actionCardId, workspaceId }).catch(() => NOTHING_CHANGED)
     : NOTHING_CHANGED;
   const sendAttached = () => onSend(draft);
-  if (names.length + gone.length === 0) return sendAttached();
+  if (names.length + gone.length + forOthers.length === 0) return sendAttached();
   const changes = [
+    forOthers.length > 0 && `Attached before the agent changed who gets this: ${forOthers.join(', ')}.`,
     names.length > 0 && `Changed since you attached it: ${names.join(', ')}.`,
     gone.length > 0 && `No longer where you attached it from, so it goes as it was then: ${gone.join(', ')}.`,
   ];
@@ -68,7 +74,9 @@ async function sendFiles(
           send: () => onSend(draft, true),
           sendAttached,
         }
-      : { title: 'Send the file as attached?', confirmLabel: 'Send as attached', send: sendAttached }),
+      : gone.length > 0
+        ? { title: 'Send the file as attached?', confirmLabel: 'Send as attached', send: sendAttached }
+        : { title: 'Send the file, too?', confirmLabel: 'Send with the file', send: sendAttached }),
   });
 }
 
