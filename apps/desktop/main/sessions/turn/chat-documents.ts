@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
+import { access, readdir, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import {
@@ -24,7 +24,7 @@ import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
-/** They go first, and of a repository they alone count. What builds and other tools write there is nobody's work. */
+/** Of a repository they alone count. What builds and other tools write there is nobody's work. */
 const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
@@ -50,6 +50,10 @@ const PROGRAM_KINDS: ReadonlySet<string> = new Set([
 ]);
 /** Some tenths of a second. */
 const MAX_ENTRIES = 30_000;
+const MAX_ENTRIES_OF_HOME = 10_000;
+/** They are copied anew for each turn. While more are copied or dropped than there is time for, the next call has no guard. */
+const MAX_FILES = 5000;
+const MAX_FILES_OF_HOME = 2000;
 const MAX_NAMED_PATHS = 200;
 
 /** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
@@ -68,27 +72,34 @@ const PATHS = new RegExp(
   String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
   'gi',
 );
-/** As in Path.home(), os.environ["HOME"] and a lone "cd". */
-const HOME = /\bhome(?:dir)?\(\)|(?<![${])\bHOME\b|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
+/** As in Path.home(), os.environ["HOME"] and a lone "cd", but not in "HOME INSURANCE". */
+const HOME = /\bhome(?:dir)?\(\)|\.HOME\b|["']HOME["']|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
+
+function textsIn(input: object): string[] {
+  const texts: string[] = [];
+  JSON.stringify(input, (_, value) => {
+    if (typeof value !== 'string') return value;
+    texts.push(value);
+    return undefined;
+  });
+  return texts;
+}
 
 const namedByInput = new WeakMap<object, string[]>();
 
 /** Files and folders. Of a path that a script puts together, its beginning. */
-function findNamed(input: unknown, folder: string): string[] {
-  if (typeof input !== 'object' || input === null) return [];
+function findNamed(input: object, folder: string): string[] {
   const known = namedByInput.get(input);
   if (known) return known;
-  const paths: string[] = [];
-  JSON.stringify(input, (_, value) => {
-    if (typeof value !== 'string') return value;
-    if (IS_PATH.test(value)) paths.push(value);
-    for (const [, , quoted, word = ''] of value.matchAll(PATHS))
-      paths.push(quoted ?? word.replace(/\\(?=[^\w\\])/g, ''));
-    if (HOME.test(value)) paths.push('~');
-    return undefined;
-  });
+  const paths = textsIn(input).flatMap((text) => [
+    ...(IS_PATH.test(text) ? [text] : []),
+    ...[...text.matchAll(PATHS)].map(
+      ([, , quoted, word = '']) => quoted ?? word.replace(/\\(?=[^\w\\])/g, ''),
+    ),
+    ...(HOME.test(text) ? ['~'] : []),
+  ]);
   const named = paths.map((path) =>
     expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, ''), folder),
   );
@@ -106,6 +117,34 @@ export interface Place {
   isOfPrograms: boolean;
 }
 
+const programFolders = () => ['Library', 'AppData'].map((name) => join(homedir(), name));
+
+type Followed = Pick<Place, 'folder' | 'isWhole'>;
+const followedByInput = new WeakMap<object, Promise<Followed[]>>();
+
+/** The folders to which names lead from the home folder on, as in Path.home() / "Pictures" / "Trip", and those on the way. */
+function followNames(input: object): Promise<Followed[]> {
+  const known = followedByInput.get(input);
+  if (known) return known;
+  // A name can have blanks in it.
+  const texts = textsIn(input).map((text) => text.replaceAll('\\ ', ' ').normalize());
+  const words = new Set(
+    [/["'`/\\]+/, /["'`/\\\s;&|()<>=,]+/].flatMap((between) => texts.flatMap((text) => text.split(between))),
+  );
+  async function follow(folder: string): Promise<Followed[]> {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const named = entries
+      .filter((entry) => entry.isDirectory() && words.has(entry.name.normalize()))
+      .map(({ name }) => join(folder, name))
+      .filter((path) => !isInner(path) && !programFolders().includes(path));
+    const found = await Promise.all(named.map(follow));
+    return [{ folder, isWhole: named.length === 0 }, ...found.flat()];
+  }
+  const followed = follow(homedir());
+  followedByInput.set(input, followed);
+  return followed;
+}
+
 /** A command also names programs, in folders where it can change nothing. */
 const isWritable = (folder: string) =>
   access(folder, constants.W_OK).then(
@@ -117,12 +156,11 @@ const isWritable = (folder: string) =>
 export async function findPlaces(session: SessionInstance, next?: ToolCall): Promise<Place[]> {
   const ownFolder = ownFolderOf(session);
   const folders = [engineFolderOf(session), ownFolder];
-  const inputs = session.entries
+  const calls = session.entries
     .toReversed()
     .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
-  const named = new Set(
-    [next?.tool_input, ...inputs].flatMap((input) => findNamed(input, engineFolderOf(session))),
-  );
+  const inputs = [next?.tool_input, ...calls].filter((input) => typeof input === 'object' && input !== null);
+  const named = new Set(inputs.flatMap((input) => findNamed(input, engineFolderOf(session))));
   /** Elsewhere among the application's own files lie its records. */
   const isOfPrograms = (folder: string) =>
     pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder);
@@ -146,6 +184,12 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
         isOfPrograms: isOfPrograms(folder),
       });
   }
+  if (![...folders, ...named].includes(homedir())) return places;
+  const followed = new Map<string, boolean>();
+  for (const { folder, isWhole } of (await Promise.all(inputs.map(followNames))).flat())
+    followed.set(folder, isWhole || followed.get(folder) === true);
+  for (const [folder, isWhole] of followed)
+    if (await isWritable(folder)) places.push({ folder, isWhole, isOfPrograms: isOfPrograms(folder) });
   return places;
 }
 
@@ -153,27 +197,27 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
 const holdsAll = (folder: string) =>
   [dirname(homedir()), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
 
-/** Documents first, and then the latest. */
+/** The latest documents first, and last those to which only the home folder leads. */
 export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
   const found = await disk.run('search', {
     places: places.map(({ folder, isWhole, ...place }) => ({
       ...place,
       folder,
       isDeep: isWhole && !holdsAll(folder),
+      isHome: pathStartsWith(homedir(), folder),
     })),
     documentKinds: DOCUMENT_KINDS,
+    pictureKinds: IMAGE_EXTENSIONS,
     programKinds: PROGRAM_KINDS,
     innerFolder: INNER_FOLDER,
-    programFolders: ['Library', 'AppData'].map((name) => join(homedir(), name)),
+    programFolders: programFolders(),
     maxEntries: MAX_ENTRIES,
+    maxFiles: MAX_FILES,
+    maxEntriesOfHome: MAX_ENTRIES_OF_HOME,
+    maxFilesOfHome: MAX_FILES_OF_HOME,
   });
   const known = new Set(places.map(({ file }) => file));
-  const isDocument = ({ path }: FoundFile) => DOCUMENT_KINDS.has(getFileExtension(path));
-  const isPrivate = (file: FoundFile) =>
-    !isDocument(file) && (isRecordName(basename(file.path)) || isSensitivePath(file.path));
-  return found
-    .filter((file) => known.has(file.path) || !isPrivate(file))
-    .sort(
-      (one, other) => Number(isDocument(other)) - Number(isDocument(one)) || other.changedAt - one.changedAt,
-    );
+  const isPrivate = ({ path }: FoundFile) =>
+    !DOCUMENT_KINDS.has(getFileExtension(path)) && (isRecordName(basename(path)) || isSensitivePath(path));
+  return found.filter((file) => known.has(file.path) || !isPrivate(file));
 }

@@ -28,15 +28,22 @@ export interface Limits {
 }
 
 interface Search {
-  places: { folder: string; isDeep: boolean; file?: string; isOfPrograms: boolean }[];
-  /** All that counts in a repository, and in a folder of programs. */
+  places: { folder: string; isDeep: boolean; file?: string; isOfPrograms: boolean; isHome: boolean }[];
+  /** They go first, and are all that counts in a repository, and in a folder of programs. */
   documentKinds: ReadonlySet<string>;
+  /** Of the home folder as a whole, these do not count either: there can be tens of thousands. */
+  pictureKinds: ReadonlySet<string>;
   /** What counts nowhere. */
   programKinds: ReadonlySet<string>;
   innerFolder: RegExp;
   /** Nobody looks for documents in them who has not named one there. */
   programFolders: string[];
+  /** That are looked at. */
   maxEntries: number;
+  maxFiles: number;
+  /** Of those to which only the home folder leads. It holds all that the user has, of which a chat needs little. */
+  maxEntriesOfHome: number;
+  maxFilesOfHome: number;
 }
 
 interface Original extends FoundFile {
@@ -115,63 +122,90 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   return {
-    /** The files that count in the places, each once, with those that are named. */
+    /** The files that count in the places, each once, with those that are named: the latest documents first. */
     search(given: Search): FoundFile[] {
-      const { places, documentKinds, programKinds, innerFolder, programFolders, maxEntries } = given;
-      const found = new Map<string, FoundFile>();
-      const add = (path: string, isOpen: boolean) => {
-        const stats = lookAt(path);
-        if (!stats?.isFile()) return;
+      const { places, documentKinds, pictureKinds, programKinds, innerFolder, programFolders } = given;
+      const found = new Set<string>();
+      const searched = new Map<string, boolean>();
+      const kindOf = (path: string) => extname(path).slice(1).toLowerCase();
+      const lookAtFile = (path: string, isOpen: boolean): FoundFile[] => {
+        const stats = found.has(path) ? undefined : lookAt(path);
+        if (!stats?.isFile()) return [];
+        found.add(path);
         const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
-        found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen });
+        return [{ path, changedAt, bytes, id, isHere: isHere(stats), isOpen }];
       };
-      for (const { file } of places) if (file) add(file, false);
       /** Also a folder within one. */
       const isRepository = (folder: string): boolean =>
         lookAt(join(folder, '.git')) !== undefined ||
         (dirname(folder) !== folder && isRepository(dirname(folder)));
-      const queue = places.map(({ folder, isDeep, isOfPrograms }) => ({
-        folder,
-        isDeep,
-        isOfPrograms: isOfPrograms || isRepository(folder),
-      }));
-      const searched = new Map<string, boolean>();
-      let count = 0;
-      for (const { folder, isDeep, ...place } of queue) {
-        if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
-        searched.set(folder, isDeep);
-        const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
-        const isOfPrograms = place.isOfPrograms || entries.some(({ name }) => name === '.git');
-        // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx"; beside
-        // "List.docx", "~$List.docx".
-        // LibreOffice calls it ".~lock.List.xlsx#".
-        const open = new Set(
-          entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
-        );
-        const folders: { folder: string; changedAt: number }[] = [];
-        for (const entry of entries) {
-          count += 1;
-          if (count > maxEntries) return [...found.values()];
-          const path = join(folder, entry.name);
-          if (!entry.isDirectory()) {
-            const kind = extname(entry.name).slice(1).toLowerCase();
-            // Not what Word keeps beside an open letter.
-            if (
-              !/^[.~]/.test(entry.name) &&
-              (isOfPrograms ? documentKinds.has(kind) : !programKinds.has(kind))
-            )
-              add(
-                path,
-                [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
+
+      const inOrder = (files: FoundFile[]) => {
+        const latest = files.toSorted((one, other) => other.changedAt - one.changedAt);
+        const isDocument = ({ path }: FoundFile) => documentKinds.has(kindOf(path));
+        return [...latest.filter(isDocument), ...latest.filter((file) => !isDocument(file))];
+      };
+
+      function searchIn(isHome: boolean, maxEntries: number): FoundFile[] {
+        const files: FoundFile[] = [];
+        const queue = places
+          .filter((place) => place.isHome === isHome)
+          .map(({ folder, isDeep, isOfPrograms }) => ({
+            folder,
+            isDeep,
+            isOfPrograms: isOfPrograms || isHome || isRepository(folder),
+          }));
+        let count = 0;
+        for (const { folder, isDeep, ...place } of queue) {
+          if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
+          searched.set(folder, isDeep);
+          const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
+          const isOfPrograms = place.isOfPrograms || entries.some(({ name }) => name === '.git');
+          // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx";
+          // beside "List.docx", "~$List.docx".
+          // LibreOffice calls it ".~lock.List.xlsx#".
+          const open = new Set(
+            entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
+          );
+          const folders: { folder: string; changedAt: number }[] = [];
+          for (const entry of entries) {
+            const path = join(folder, entry.name);
+            const kind = kindOf(entry.name);
+            const counts = entry.isDirectory()
+              ? isDeep && !innerFolder.test(entry.name) && !programFolders.includes(path)
+              : // Not what Word keeps beside an open letter.
+                !/^[.~]/.test(entry.name) &&
+                (isOfPrograms ? documentKinds.has(kind) : !programKinds.has(kind)) &&
+                !(isHome && pictureKinds.has(kind));
+            if (!counts) continue;
+            count += 1;
+            if (count > maxEntries) return files;
+            if (entry.isDirectory()) folders.push({ folder: path, changedAt: lookAt(path)?.mtimeMs ?? 0 });
+            else
+              files.push(
+                ...lookAtFile(
+                  path,
+                  [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
+                ),
               );
-          } else if (isDeep && !innerFolder.test(entry.name) && !programFolders.includes(path))
-            folders.push({ folder: path, changedAt: lookAt(path)?.mtimeMs ?? 0 });
+          }
+          // Of an archive with more than can be looked at, this year's.
+          folders.sort((one, other) => other.changedAt - one.changedAt);
+          queue.push(...folders.map(({ folder }) => ({ folder, isDeep, isOfPrograms })));
         }
-        // Of an archive with more than can be looked at, this year's.
-        folders.sort((one, other) => other.changedAt - one.changedAt);
-        queue.push(...folders.map((found) => ({ folder: found.folder, isDeep, isOfPrograms })));
+        return files;
       }
-      return [...found.values()];
+
+      const files = searchIn(false, given.maxEntries);
+      files.push(...places.flatMap(({ file }) => (file ? lookAtFile(file, false) : [])));
+      const folders = new Set(places.map(({ folder }) => folder));
+      const { near = [], deeper = [] } = Object.groupBy(inOrder(files), ({ path }) =>
+        folders.has(dirname(path)) ? 'near' : 'deeper',
+      );
+      return [
+        ...inOrder([...near, ...deeper].slice(0, given.maxFiles)),
+        ...inOrder(searchIn(true, given.maxEntriesOfHome)).slice(0, given.maxFilesOfHome),
+      ];
     },
 
     /** As many as there are time and room for. What a disk copies by reference takes none. */

@@ -24,7 +24,8 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
-import { findPlaces } from './chat-documents';
+import { findDocuments, findPlaces } from './chat-documents';
+import { DiskThread } from './disk-thread';
 import { dropAgent } from './drop-agent';
 import { dropOldestOfCleared, dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
 
@@ -489,12 +490,18 @@ test('a memory is kept, and a document that a script finds from the home folder 
   for (const folder of [invoices, letters, memory]) mkdirSync(folder, { recursive: true });
   const startIn = (workingDirectory: string) =>
     app.create({ model: 'claude-sonnet-4-6', name: 'Invoices', workingDirectory });
-  const data = { tool_name: 'Bash', tool_use_id: '1', tool_input: { command: `echo '{"Work": "Paris"}'` } };
+  const data = {
+    tool_name: 'Bash',
+    tool_use_id: '1',
+    tool_input: { command: `echo '{"Work": "HOME OFFICE"}'` },
+  };
   const found = await findPlaces(await startIn('none'), data);
   expect(found.map(({ folder }) => folder)).not.toContain(dirname(invoices));
 
   const invoice = join(invoices, '1.docx');
   const terms = join(memory, 'terms.md');
+  const photo = join(homedir(), 'Pictures', 'Trip 1', '1.jpg');
+  mkdirSync(dirname(photo), { recursive: true });
   const write = (folder: string) => `node -e 'fs.writeFileSync(${folder} + "/1.docx", "New")'`;
   for (const [path, command, folder = 'none'] of [
     [invoice, write('process.env.HOME + "/Work/Invoices"')],
@@ -503,6 +510,8 @@ test('a memory is kept, and a document that a script finds from the home folder 
     [invoice, 'f=$(find ~ -name 1.docx); printf New > "$f"'],
     [invoice, 'printf New > Work/Invoices/1.docx', homedir()],
     [invoice, 'printf New > ../Invoices/1.docx', letters],
+    [photo, `node -e 'fs.writeFileSync(path.join(os.homedir(), "Pictures", "Trip 1", "1.jpg"), "New")'`],
+    [photo, 'cd ~; for name in Pictures/Trip\\ 1/*; do printf New > "$name"; done'],
     [terms, `printf New > "${terms}"`],
   ] as const) {
     writeFileSync(path, 'Corrected');
@@ -514,6 +523,36 @@ test('a memory is kept, and a document that a script finds from the home folder 
     const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
     expect(readFileSync(copy, 'utf8'), command).toBe('Corrected');
   }
+});
+
+test('of thousands of documents, the latest count, and first all that lies where the names in a call lead', async () => {
+  const app = await startSessionManager();
+  const folderWith = (name: string, count: number, year: number) => {
+    const folder = join(homedir(), name);
+    mkdirSync(folder, { recursive: true });
+    return Array.from({ length: count }, (_, index) => {
+      const path = join(folder, `${index}.txt`);
+      writeFileSync(path, '');
+      utimesSync(path, new Date(year, 0), new Date(year, 0));
+      return path;
+    });
+  };
+  const [old = ''] = folderWith('Letters/2015', 1, 2015);
+  const [other = ''] = folderWith('Minutes', 1, 2014);
+  const [latest = ''] = folderWith('Plans', 1, 2026);
+  folderWith('Archive', 2000, 2020);
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: 'none' });
+  const tool_input = { command: 'cd ~ && rm Letters/2015/*' };
+  const places = await findPlaces(session, { tool_name: 'Bash', tool_use_id: '1', tool_input });
+  const found = (await findDocuments(new DiskThread(), places)).map(({ path }) => path);
+  expect([old, latest, other].map((path) => found.includes(path))).toEqual([true, true, false]);
+
+  const [drawing = ''] = folderWith('House', 1, 2010);
+  folderWith('House/Bills', 5000, 2026);
+  const inHouse = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(drawing) });
+  const files = await findDocuments(new DiskThread(), await findPlaces(inHouse));
+  expect(files.length).toBeLessThanOrEqual(5000);
+  expect(files.at(-1)?.path).toBe(drawing);
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {
