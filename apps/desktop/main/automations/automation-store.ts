@@ -73,15 +73,20 @@ export class AutomationStore {
     return updated;
   }
 
-  /** For all that name no folder, which would otherwise move on with the workspace's default. */
+  /**
+   * For all in use that name no folder, which would otherwise move on with the workspace's default. One that was never switched
+   * on, such as a starter, has no work in any yet.
+   */
   keepFolder(workingDirectory: string): void {
     const automations = loadAutomations(this.workspaceRootPath);
-    if (automations.every((automation) => automation.workingDirectory)) return;
+    const runs = this.getLatestTerminalRuns();
+    const wouldMove = ({ id, enabled, workingDirectory: own }: Automation) =>
+      !own && (enabled || runs.has(id));
+    if (!automations.some(wouldMove)) return;
     this.save(
-      automations.map((automation) => ({
-        ...automation,
-        workingDirectory: automation.workingDirectory || workingDirectory,
-      })),
+      automations.map((automation) =>
+        wouldMove(automation) ? { ...automation, workingDirectory } : automation,
+      ),
     );
   }
 

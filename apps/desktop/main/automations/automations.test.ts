@@ -351,7 +351,8 @@ test('automations stay in the folder in which they have worked when the workspac
   });
   const setDefault = (value: string) =>
     workspaces.update({ workspaceId, key: 'workingDirectory', value, __windowWebContentsId: 1 });
-  const create = (name: string) => service.create(workspaceId, { ...HOURLY, name, enabled: false }).id;
+  const create = (name: string, enabled = true) =>
+    service.create(workspaceId, { ...HOURLY, name, enabled }).id;
   const runIn = async (id: string) => {
     const { sessionId } = await service.run(workspaceId, id);
     await app.settled(app.outcomes.length + 1);
@@ -360,6 +361,7 @@ test('automations stay in the folder in which they have worked when the workspac
   const [tidewater, osprey, moved] = [tempDir(), tempDir(), join(tempDir(), '2027')];
 
   const before = create('Before');
+  const unused = create('Unused', false);
   await setDefault(tidewater);
   const after = create('After');
   await setDefault(osprey);
@@ -367,6 +369,7 @@ test('automations stay in the folder in which they have worked when the workspac
   renameSync(osprey, moved);
   await setDefault(moved);
   expect([await runIn(before), await runIn(after), await runIn(last)]).toEqual([undefined, tidewater, moved]);
+  expect(await runIn(unused)).toBe(moved);
 });
 
 test('a deleted label goes from the automations, too, whose chats would get the next one of its id', async () => {
