@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { deleteSession } from '@ostral/claude-agent-sdk/sessions';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
@@ -23,12 +23,14 @@ async function deleteTranscript({ sdkSessionId, sdkCwd }: SdkTranscriptBinding):
 
 /** The engine keeps what commands in the background have printed among the temporary files. */
 async function deleteOutputs({ sdkSessionId }: SdkTranscriptBinding): Promise<void> {
+  // It comes from a file of the chat, and ".." or nothing would take all of them.
+  if (!/^[\w-]+$/.test(sdkSessionId)) return;
   const list = (folder: string) => readdir(folder).catch(() => []);
   for (const temporary of new Set([tmpdir(), '/tmp']))
     for (const name of await list(temporary)) {
       if (!/^claude(?:-\d+)?$/.test(name)) continue;
       for (const project of await list(join(temporary, name)))
-        await rm(join(temporary, name, project, basename(sdkSessionId)), { recursive: true, force: true });
+        await rm(join(temporary, name, project, sdkSessionId), { recursive: true, force: true });
     }
 }
 
