@@ -18,6 +18,11 @@ test.each([
   ['< 6: C\n> 8: A', '&lt; 6: C|&gt; 8: A'],
   ['> 75: A\n\n60-75: B\n\n< 60: C', '&gt; 75: A|60-75: B|&lt; 60: C'],
   ['> Hi,\n> 75 or 80?\n\n> 75?\n\n80', undefined],
+  [
+    'Come!\n\n~~~~~~~~ cut here ~~~~~~~~\nI **may** come.\n~~~~~\n\nBye',
+    'Come!| ~~~~~~~~ cut here ~~~~~~~~|I may come.| ~~~~~|Bye',
+  ],
+  ['~~~ sh\nls\n~~~', undefined],
   ['> 5.2 The price\n> < 6\n\n— Bo', undefined],
   ['Ada writes:\n> “20% more”', undefined],
   ['Free:\n> £100: yes\n50–100: no', 'Free:|&gt; £100: yes|50–100: no'],

@@ -8,12 +8,18 @@ import { withModelMarkdown } from './model-markdown';
 import { withNumbersAsText } from './point-numbers';
 import { withProductsAsText } from './products-as-text';
 import { withStruckWords } from './struck-words';
+import { withTearOffLines } from './tear-off-lines';
 import { withTextDirection } from './text-direction';
 import { withTextAsTyped } from './typed-text';
 import { withWrittenLines } from './written-lines';
 
 // A single tilde stands in a range such as "5~10".
-const GFM: PluggableList = [[remarkGfm, { singleTilde: false }], withStruckWords, withGapsAsText];
+const GFM: PluggableList = [
+  [remarkGfm, { singleTilde: false }],
+  withStruckWords,
+  withGapsAsText,
+  withTearOffLines,
+];
 
 /** How the window and the page of a shared chat read what a person typed. */
 export const TYPED_TEXT: PluggableList = [...GFM, withTextAsTyped, withProductsAsText];
