@@ -33,6 +33,7 @@ test.each([
   ['12. - 14. Januar: Ski\n\nBye', '- 14. Januar: SkiBye'],
   ['- Bus:\n  + cheap\n  - jam\n- Rail:\n  + quick\n\nBye', 'Bus:|+ cheap|- jamRail:|+ quickBye'],
   ['Mugs **£9.95***, pots £35*.\n\nBye\n\n* until *May*', 'Mugs £9.95*, pots £35*.|Bye|* until May'],
+  ['Stars:\n\n* easy\n** medium\n*** hard', 'Stars:|* easy|** medium|*** hard'],
   ['| Mug | 9* |\n|--|--|\n\n* net', '| Mug | 9* |\n| --- | --- ||* net'],
   ['*Now* 2*3 m:\n\n* a\n\nA 4* hotel:\n\n- b\n\n# More\n\n* c\n* d', undefined],
   ['Price: £9\n- £1 off\n- 50%\n= £4', 'Price: £9|- £1 off|- 50%|= £4'],

@@ -12,6 +12,9 @@ const SUM = /^[ \t]*=[ \t]*\p{Sc}?\d/mu;
 /** As in "£9.95* each", whose note stands below. */
 export const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
 
+/** As below "* easy", in the key to stars that stand alone. */
+const NEXT_STARS = /^[ \t]*\*{2,}[ \t]/m;
+
 /** A list seldom has a single point, and a star seldom two notes. */
 const isNote = ([mark, ...others]: string[][]) => mark?.[0] === '*' && others.length === 0;
 const wordsOf = (node: RootContent): string =>
@@ -37,7 +40,7 @@ function showMarks(parent: Parent, source: string): void {
       ? marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
       : withPlus[place] !== '+' &&
         !SUM.test(written) &&
-        !(isNote(marks) && siblings.slice(0, place).some(isStarred));
+        !(isNote(marks) && (NEXT_STARS.test(written) || siblings.slice(0, place).some(isStarred)));
     if (isDrawn && !isWithinLine && !isEmpty) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;
