@@ -3,7 +3,8 @@ import type { Node } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 
-const WEB_ADDRESS = /https?:\/\/[^\s<>()]*[^\s<>().,;:!?'"]/gi;
+/** Brackets belong to it in pairs, as in "…/wiki/Bruch_(Mathematik)". */
+const WEB_ADDRESS = /https?:\/\/(?:[^\s<>()]|\([^\s<>()]*\))*(?:[^\s<>().,;:!?'"]|\([^\s<>()]*\))/gi;
 
 function findWebAddresses(doc: Node): DecorationSet {
   const links: Decoration[] = [];

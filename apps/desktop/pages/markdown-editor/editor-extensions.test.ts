@@ -110,6 +110,8 @@ test.each([
   ['1. Books|2. Pens|Ink|4. Glue', '1. Books\n2. Pens\n3. Ink\n4. Glue'],
   ['1. 3. Mai|5. Mai', '1. 3. Mai\n2. 5. Mai'],
   ['in __init__ a', 'in __init__ a'],
+  ['___ + 3 = 5|--- Day 2 ---|*** Now ***', '___ + 3 = 5\n\n--- Day 2 ---\n\n*** Now ***'],
+  ['One|---|Two', 'One\n\n---\n\nTwo'],
   ['> £8: A', '\\> £8: A'],
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
@@ -411,11 +413,11 @@ test('a table has as many cells in a row as its header, without losing any, and 
 });
 
 test.each([
-  [true, ['https://a.example/x', 'http://b.example']],
+  [true, ['https://a.example/x_(y)', 'http://b.example']],
   [false, []],
 ])('with automatic links %s, typed addresses link without what surrounds them', (autoLink, expected) => {
   const editor = load('', autoLink);
-  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x) or http://b.example.'));
+  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x_(y)) or http://b.example.'));
   expect([...editor.view.dom.querySelectorAll('a')].map((link) => link.textContent)).toEqual(expected);
 });
 

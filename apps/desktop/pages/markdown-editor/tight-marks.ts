@@ -1,4 +1,4 @@
-import { InputRule, Mark, PasteRule } from '@tiptap/core';
+import { InputRule, Mark, Node, PasteRule } from '@tiptap/core';
 import StarterKit from '@tiptap/starter-kit';
 
 type Handler<Props> = (props: Props) => void | null;
@@ -46,6 +46,15 @@ const TightMark = (mark: Mark) =>
     },
   });
 
+/** A rule stands alone on its line, unlike the signs of "___ + 3 = 5" and "--- Day 2 ---". A line of underscores is a gap. */
+const RuleAlone = (rule: Node) =>
+  rule.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? [];
+      return rules.map((each) => new InputRule({ ...each, find: /^(?:-{3,}|\*{3,})\n$/ }));
+    },
+  });
+
 /**
  * As in Markdown, the signs of a mark touch the words between them. The library also takes those of "240 * 1.5 * 3", and
  * the product would lose them.
@@ -53,6 +62,11 @@ const TightMark = (mark: Mark) =>
 export const StarterKitWithTightMarks = StarterKit.extend({
   addExtensions() {
     const extensions = this.parent?.() ?? [];
-    return extensions.map((extension) => (extension instanceof Mark ? TightMark(extension) : extension));
+    return extensions.map((extension) => {
+      if (extension instanceof Mark) return TightMark(extension);
+      return extension instanceof Node && extension.name === 'horizontalRule'
+        ? RuleAlone(extension)
+        : extension;
+    });
   },
 });
