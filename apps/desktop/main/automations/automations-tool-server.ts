@@ -7,11 +7,11 @@ import {
 } from '@ostral/core/automations/automation-input';
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { listLabels } from '@ostral/shared/config/labels';
-import { jsonResult } from '@ostral/shared/session-tools/tool-result';
+import { errorResult, jsonResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import type { ToolServer } from '../session-runtime/ports';
 import type { AutomationStore } from './automation-store';
-import { FIELD_DESCRIPTIONS, TOOL_DESCRIPTIONS } from './tool-descriptions';
+import { FIELD_DESCRIPTIONS, TOOL_DESCRIPTIONS, UNREAD_PROMPT_NOTE } from './tool-descriptions';
 import { automationResult, confirmationResult, toListEntry } from './tool-results';
 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
@@ -30,6 +30,13 @@ const commonFields = {
 };
 
 export function createAutomationsToolServer(automations: WorkspaceAutomations): ToolServer {
+  /** By automation. The agent replaces no prompt that it has not read as it is now. */
+  const readPrompts = new Map<string, string>();
+  function show(automation: Automation): Automation {
+    readPrompts.set(automation.id, automation.prompt);
+    return automation;
+  }
+
   const create = tool(
     'create_automation',
     TOOL_DESCRIPTIONS.create,
@@ -47,7 +54,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
       const input = parseCreateAutomationInput({ ...fields, labelId, enabled });
       const proposal = { ...newAutomation('', input, Date.now()), id: undefined };
       const confirmation = confirmed ? undefined : confirmationResult('create', proposal);
-      return confirmation ?? automationResult(automations.create(input));
+      return confirmation ?? automationResult(show(automations.create(input)));
     },
   );
 
@@ -61,7 +68,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
       const entries = store
         .list()
         .filter(({ enabled }) => enabled || !enabledOnly)
-        .map((automation) => toListEntry(automation, lastRuns.get(automation.id)));
+        .map((automation) => toListEntry(show(automation), lastRuns.get(automation.id)));
       return jsonResult({ type: 'automation_list', automations: entries, count: entries.length });
     },
   );
@@ -92,12 +99,14 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
     async ({ id, allow_frequent_schedule: confirmed, label_id: labelId, ...fields }) => {
       const current = automations.getStore().get(id);
       const input = parseUpdateAutomationInput({ ...fields, labelId });
+      if (input.prompt && input.prompt !== current.prompt && readPrompts.get(id) !== current.prompt)
+        return errorResult(`${UNREAD_PROMPT_NOTE}\n${show(current).prompt}`);
       const setsSchedule = input.cron || input.timezone || (input.enabled && !current.enabled);
       const confirmation =
         setsSchedule && !confirmed
           ? confirmationResult('update', applyAutomationUpdate(current, input, Date.now()))
           : undefined;
-      return confirmation ?? automationResult(automations.update(id, input), current);
+      return confirmation ?? automationResult(show(automations.update(id, input)));
     },
   );
 

@@ -577,20 +577,22 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
   expect(await call('update_automation', { id: 'broken', enabled: false })).toMatchObject({ nextRuns: [] });
 });
 
-test('an agent that rewrites a prompt gets back what the user had made of it', async () => {
+test('an agent rewrites a prompt only after it has read what the user made of it', async () => {
   const { service, workspaceId } = await setUp();
   const tools = await connectToolServer(service.createMcpServer(workspaceId));
-  const { id } = service.create(workspaceId, { ...HOURLY, prompt: 'Confirm new orders' });
-  service.update(workspaceId, id, { prompt: 'Confirm new orders, but never write to Igor' });
-  const update = async (fields: object) =>
-    JSON.parse((await tools.call('update_automation', { id, ...fields })).text);
+  const call = async (name: string, args: object) => (await tools.call(name, { ...args })).text;
+  const weekly = { name: 'Orders', prompt: 'Confirm new orders', cron: '0 16 * * 5' };
+  const { id } = JSON.parse(await call('create_automation', weekly)).automation;
+  const update = (prompt: string) => call('update_automation', { id, prompt });
+  expect(await update('Confirm all orders')).toContain('"prompt":"Confirm all orders"');
 
-  const prompt = 'Confirm new orders with the address';
-  expect(await update({ prompt })).toMatchObject({
-    automation: { prompt },
-    replacedPrompt: 'Confirm new orders, but never write to Igor',
-  });
-  expect(await update({ prompt, name: 'Orders' })).not.toHaveProperty('replacedPrompt');
+  const own = 'Confirm all orders, but never write to Igor';
+  service.update(workspaceId, id, { prompt: own });
+  expect(await call('update_automation', { id, name: 'All orders' })).toContain(own);
+  service.update(workspaceId, id, { prompt: `${own} or Ivo` });
+  expect(await update('Confirm all orders with the address')).toContain(`${own} or Ivo`);
+  expect(service.get(workspaceId, id).prompt).toBe(`${own} or Ivo`);
+  expect(await update('Confirm all')).toContain('"prompt":"Confirm all"');
 });
 
 // Last, because readiness is process-wide and stays unsettled for two minutes.

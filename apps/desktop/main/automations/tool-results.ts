@@ -3,7 +3,7 @@ import { getAutomationWarnings } from '@ostral/core/automations/cadence-warnings
 import { resolveAutomationTimezone, toAutomationNextRunIsos } from '@ostral/core/automations/cron-schedule';
 import { formatAutomationSchedule, getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import { jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
-import { NOT_SAVED_MESSAGE, REPLACED_PROMPT_NOTE } from './tool-descriptions';
+import { NOT_SAVED_MESSAGE } from './tool-descriptions';
 
 /** A proposal for a new automation has no id yet. */
 type Proposal = Omit<Automation, 'id'> & { id?: string };
@@ -36,17 +36,12 @@ function describeSchedule(proposal: Proposal) {
   return { ...words, nextRuns: runs ? toAutomationNextRunIsos(proposal.cron, proposal.timezone) : [] };
 }
 
-/** The agent gets back a prompt that it `replaced`, since the user may have rewritten that after it last read it. */
-export function automationResult(automation: Automation, replaced = automation): ToolResult {
+export function automationResult(automation: Automation): ToolResult {
   return jsonResult({
     type: 'automation',
     automation: toToolView(automation),
     ...describeSchedule(automation),
     warning: getAutomationWarnings(automation)[0]?.message,
-    ...(replaced.prompt !== automation.prompt && {
-      replacedPrompt: replaced.prompt,
-      note: REPLACED_PROMPT_NOTE,
-    }),
   });
 }
 
