@@ -55,6 +55,7 @@ const MAX_ENTRIES_OF_HOME = 10_000;
 const MAX_FILES = 5000;
 const MAX_FILES_OF_HOME = 2000;
 const MAX_NAMED_PATHS = 200;
+const MAX_NAME_LENGTH = 255;
 
 /** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
 const INNER_FOLDER = /^(?:\..+|node_modules|site-packages|.+\.(?:app|[a-z]+library))$/i;
@@ -119,30 +120,42 @@ export interface Place {
 
 const programFolders = () => ['Library', 'AppData'].map((name) => join(homedir(), name));
 
-type Followed = Pick<Place, 'folder' | 'isWhole'>;
-const followedByInput = new WeakMap<object, Promise<Followed[]>>();
+const wordsByInput = new WeakMap<object, Set<string>>();
 
-/** The folders to which names lead from the home folder on, as in Path.home() / "Pictures" / "Trip", and those on the way. */
-function followNames(input: object): Promise<Followed[]> {
-  const known = followedByInput.get(input);
+/** All that can be the name of a folder in a call. */
+function wordsIn(input: object): Set<string> {
+  const known = wordsByInput.get(input);
   if (known) return known;
-  // A name can have blanks in it.
-  const texts = textsIn(input).map((text) => text.replaceAll('\\ ', ' ').normalize());
-  const words = new Set(
-    [/["'`/\\]+/, /["'`/\\\s;&|()<>=,]+/].flatMap((between) => texts.flatMap((text) => text.split(between))),
+  const words = new Set<string>();
+  // Between quotes, a name can have blanks in it.
+  for (const text of textsIn(input))
+    for (const between of [/["'`/\\]+/, /["'`/\\\s;&|()<>=,]+/])
+      for (const word of text.replaceAll('\\ ', ' ').normalize().split(between))
+        if (word.length <= MAX_NAME_LENGTH) words.add(word);
+  wordsByInput.set(input, words);
+  return words;
+}
+
+/** Where the names in calls lead from a folder on, as in Path.home() / "Pictures" / "Trip", with the folders on the way. */
+async function followNames(
+  folder: string,
+  calls: Set<string>[],
+): Promise<Pick<Place, 'folder' | 'isWhole'>[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const folders = entries.filter(
+    (entry) =>
+      entry.isDirectory() &&
+      !isInner(join(folder, entry.name)) &&
+      !programFolders().includes(join(folder, entry.name)),
   );
-  async function follow(folder: string): Promise<Followed[]> {
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    const named = entries
-      .filter((entry) => entry.isDirectory() && words.has(entry.name.normalize()))
-      .map(({ name }) => join(folder, name))
-      .filter((path) => !isInner(path) && !programFolders().includes(path));
-    const found = await Promise.all(named.map(follow));
-    return [{ folder, isWhole: named.length === 0 }, ...found.flat()];
+  const names = folders.map(({ name }) => name.normalize());
+  const places = [{ folder, isWhole: calls.some((words) => !names.some((name) => words.has(name))) }];
+  // One by one: a server that is out of reach holds each look for long.
+  for (const { name } of folders) {
+    const leading = calls.filter((words) => words.has(name.normalize()));
+    if (leading.length > 0) places.push(...(await followNames(join(folder, name), leading)));
   }
-  const followed = follow(homedir());
-  followedByInput.set(input, followed);
-  return followed;
+  return places;
 }
 
 /** A command also names programs, in folders where it can change nothing. */
@@ -184,12 +197,12 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
         isOfPrograms: isOfPrograms(folder),
       });
   }
-  if (![...folders, ...named].includes(homedir())) return places;
-  const followed = new Map<string, boolean>();
-  for (const { folder, isWhole } of (await Promise.all(inputs.map(followNames))).flat())
-    followed.set(folder, isWhole || followed.get(folder) === true);
-  for (const [folder, isWhole] of followed)
-    if (await isWritable(folder)) places.push({ folder, isWhole, isOfPrograms: isOfPrograms(folder) });
+  const starts = new Set([engineFolderOf(session), ...(named.has(homedir()) ? [homedir()] : [])]);
+  for (const start of starts)
+    if (!isOutOfReach(start))
+      for (const place of await followNames(start, inputs.map(wordsIn)))
+        if (await isWritable(place.folder))
+          places.push({ ...place, isOfPrograms: isOfPrograms(place.folder) });
   return places;
 }
 

@@ -542,17 +542,18 @@ test('of thousands of documents, the latest count, and first all that lies where
   const [latest = ''] = folderWith('Plans', 1, 2026);
   folderWith('Archive', 2000, 2020);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: 'none' });
-  const tool_input = { command: 'cd ~ && rm Letters/2015/*' };
-  const places = await findPlaces(session, { tool_name: 'Bash', tool_use_id: '1', tool_input });
+  const run = (command: string) => ({ tool_name: 'Bash', tool_use_id: command, tool_input: { command } });
+  const places = await findPlaces(session, run('cd ~ && rm Letters/2015/*'));
   const found = (await findDocuments(new DiskThread(), places)).map(({ path }) => path);
   expect([old, latest, other].map((path) => found.includes(path))).toEqual([true, true, false]);
 
   const [drawing = ''] = folderWith('House', 1, 2010);
+  const [plan = ''] = folderWith('House/Old plans', 1, 2009);
   folderWith('House/Bills', 5000, 2026);
   const inHouse = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(drawing) });
-  const files = await findDocuments(new DiskThread(), await findPlaces(inHouse));
+  const files = await findDocuments(new DiskThread(), await findPlaces(inHouse, run('rm "Old plans"/*')));
   expect(files.length).toBeLessThanOrEqual(5000);
-  expect(files.at(-1)?.path).toBe(drawing);
+  expect(files.slice(-2).map(({ path }) => path)).toEqual([drawing, plan]);
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {
