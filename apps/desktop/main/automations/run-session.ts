@@ -106,7 +106,7 @@ export function describeLostWorkflows(
   return [
     createOstralContextBlock(
       'workflows_missing',
-      `This workspace has no workflow ${names}. If the prompt means one that is not among your skills either, the user has renamed or deleted it: use what it has become, where that is plain. Otherwise do nothing in its place, and begin your answer with what is missing.`,
+      `This workspace has no workflow ${names}. If the prompt means a workflow by that, and no folder or "per month", and it is not among your skills either, the user has renamed or deleted it: use what it has become, where that is plain, or else do nothing in its place, and begin your answer with what is missing.`,
     ),
   ];
 }
