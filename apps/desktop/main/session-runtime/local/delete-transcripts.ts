@@ -29,8 +29,13 @@ async function deleteOutputs({ sdkSessionId }: SdkTranscriptBinding): Promise<vo
   for (const temporary of new Set([tmpdir(), '/tmp']))
     for (const name of await list(temporary)) {
       if (!/^claude(?:-\d+)?$/.test(name)) continue;
-      for (const project of await list(join(temporary, name)))
-        await rm(join(temporary, name, project, sdkSessionId), { recursive: true, force: true });
+      const projects = await list(join(temporary, name));
+      // One after the other, thousands of them would keep the deleted chat on the screen.
+      await Promise.all(
+        projects.map((project) =>
+          rm(join(temporary, name, project, sdkSessionId), { recursive: true, force: true }),
+        ),
+      );
     }
 }
 
