@@ -74,7 +74,7 @@ const PATHS = new RegExp(
   'gi',
 );
 /** As in Path.home(), os.environ["HOME"] and a lone "cd", but not in "HOME INSURANCE". */
-const HOME = /\bhome(?:dir)?\(\)|\.HOME\b|["']HOME["']|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
+const HOME = /\bhome(?:dir)?\(\)|\.HOME\b|["']HOME["']|(?<!\$)\{\s*HOME\b|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 

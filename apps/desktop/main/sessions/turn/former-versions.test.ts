@@ -505,6 +505,7 @@ test('a memory is kept, and a document that a script finds from the home folder 
   const write = (folder: string) => `node -e 'fs.writeFileSync(${folder} + "/1.docx", "New")'`;
   for (const [path, command, folder = 'none'] of [
     [invoice, write('process.env.HOME + "/Work/Invoices"')],
+    [invoice, `perl -e 'open my $f, ">", "$ENV{HOME}/Work/Invoices/1.docx"; print $f "New"'`],
     [invoice, write('path.join(os.homedir(), "Work", "Invoices")')],
     [invoice, 'cd ~ && cd Work/Invoices && printf New > 1.docx'],
     [invoice, 'f=$(find ~ -name 1.docx); printf New > "$f"'],
