@@ -141,13 +141,13 @@ async function followNames(
   folder: string,
   calls: Set<string>[],
 ): Promise<Pick<Place, 'folder' | 'isWhole'>[]> {
+  // The application's own has the copies in it.
+  const closed = [getConfigDir(), ...programFolders()];
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const folders = entries.filter(
-    (entry) =>
-      entry.isDirectory() &&
-      !isInner(join(folder, entry.name)) &&
-      !programFolders().includes(join(folder, entry.name)),
-  );
+  const folders = entries.filter((entry) => {
+    const path = join(folder, entry.name);
+    return entry.isDirectory() && !isInner(path) && !closed.some((other) => pathStartsWith(path, other));
+  });
   const names = folders.map(({ name }) => name.normalize());
   const places = [{ folder, isWhole: calls.some((words) => !names.some((name) => words.has(name))) }];
   // One by one: a server that is out of reach holds each look for long.

@@ -15,13 +15,13 @@ import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
-import { getMemoryDir } from '@ostral/shared/config/config-dir';
+import { getConfigDir, getMemoryDir } from '@ostral/shared/config/config-dir';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces } from './chat-documents';
@@ -555,6 +555,14 @@ test('of thousands of documents, the latest count, and first all that lies where
   const files = await findDocuments(new DiskThread(), await findPlaces(inHouse, run('rm "Old plans"/*')));
   expect(files.length).toBeLessThanOrEqual(5000);
   expect(files.slice(-2).map(({ path }) => path)).toEqual([drawing, plan]);
+
+  // As where the agent looks at a copy.
+  const copies = dirname(formerVersionsFolder(session, old));
+  mkdirSync(copies, { recursive: true });
+  vi.stubEnv('HOME', dirname(getConfigDir()));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const named = await findPlaces(session, run(`cd ~; diff "${copies}" .`));
+  expect(named.map(({ folder }) => folder)).not.toContain(copies);
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {
