@@ -197,6 +197,9 @@ test.each([
   expect(draw(text).textContent).toBe(text);
   expect(draw('[The site][1]\n\n[1]: https://a.example\n[//]: # (Why)').textContent).toBe('The site');
   expect(draw('[Terms][t] [here]\n\n[t]: TERMS\n[here]: https://a.example').textContent).toBe('Terms here');
+  expect(draw('[Anna]: yes\n\n[Anna] has the [menu][1].\n\n[1]: https://a.example').textContent).toMatch(
+    /^\[Anna\]: yes\s+\[Anna\] has the menu\.$/,
+  );
   expect(draw('- [1]: /a\n\n> [Site][1] [Map][m]\n>\n> [m]: /b').textContent).toMatch(
     /^\s*\[1\]: \/a\s*Site Map\s*$/,
   );
