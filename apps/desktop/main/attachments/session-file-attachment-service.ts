@@ -74,7 +74,7 @@ async function resolveSessionFilePath(
   if (!parsed.ok) return parsed;
   try {
     const folder = await realpath(ensurePrefixFolder(input, parsed.prefix));
-    const candidate = findByReading(join(folder, ...parsed.segments));
+    const candidate = await findByReading(join(folder, ...parsed.segments));
     const path = await realpath(candidate).catch((error) => {
       if (getErrorCode(error) === 'ENOENT') return candidate;
       throw error;

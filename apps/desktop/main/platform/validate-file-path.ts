@@ -55,8 +55,9 @@ export async function validateFilePath(
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
   const named = followConfigFolder(expanded);
   // What the Finder shows as "Season 2025/26" is "Season 2025:26" on the disk.
-  const path = await realpath(findByReading(named))
-    .catch(() => realpath(findByReading(withoutLines(named))))
+  const path = await findByReading(named)
+    .then((found) => realpath(found))
+    .catch(async () => realpath(await findByReading(withoutLines(named))))
     .catch(() => named);
   const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
   if (!allowed) throw outsideAllowed();

@@ -16,13 +16,15 @@ interface InputFile {
 }
 
 /** Finds what the agent named by its full path, or by its path in the session's folder or in the working directory. */
-export function findInputFile(
+export async function findInputFile(
   { sessionId, workspaceRootPath }: Pick<SessionToolScope, 'sessionId' | 'workspaceRootPath'>,
   name: string,
-): InputFile {
+): Promise<InputFile> {
   const workingDirectory = getSessionScopedToolCallbacks(sessionId)?.getWorkingDirectory?.();
   const folders = [getSessionPath(workspaceRootPath, sessionId), workingDirectory ?? []].flat();
-  const places = [...new Set(folders.map((folder) => findByReading(expandPath(name, folder))))];
+  const places = [
+    ...new Set(await Promise.all(folders.map((folder) => findByReading(expandPath(name, folder))))),
+  ];
   const allowed = [...folders, getEngineProjectsDir()];
   const inside = places.filter((place) => allowed.some((folder) => pathStartsWith(place, folder)));
   const isInside = inside.length > 0;

@@ -32,7 +32,7 @@ export async function normalizePresentWorkResultArtifactInput(
 
   const { workspace, id: sessionId, workingDirectory } = session;
   const scope = { workspaceRootPath: workspace.rootPath, sessionId };
-  const path = findByReading(fromGitBash(artifact.filePath));
+  const path = await findByReading(fromGitBash(artifact.filePath));
   const lasts = !needsCopy(path, scope, workingDirectory);
   const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, path);
   if (lasts && ownRef) return { ...input, filePath: ownRef };

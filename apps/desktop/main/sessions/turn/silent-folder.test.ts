@@ -4,6 +4,7 @@ import { sleep } from '@ostral/core/async/delay';
 import { findFolder, isFolderThere, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { validateFilePath } from '../../platform/validate-file-path';
 import { startSessionManager } from '../session-manager.fixture';
 
 /** A server out of reach: each look at it takes long and finds nothing. A synchronous one holds up the application. */
@@ -60,6 +61,13 @@ test('a folder on a server that does not answer holds up only its own chat, whic
   expect(JSON.stringify(session.entries)).toContain('cannot be reached');
   await app.restart();
   await app.manager.getSession(session.id);
+  expect(server.heldUpBy).toEqual([]);
+});
+
+test('a link to a file on a server that does not answer holds nothing up', async () => {
+  server.isSilent = true;
+  const file = join(server.path, 'Müller.pdf');
+  expect(await validateFilePath(file)).toBe(file);
   expect(server.heldUpBy).toEqual([]);
 });
 

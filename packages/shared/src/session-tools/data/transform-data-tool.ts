@@ -113,7 +113,7 @@ export async function handleTransformData(
     return errorResult(`Error: outputFile must be within the session data directory. Got: ${outputFile}`);
   const inputs: string[] = [];
   for (const file of inputFiles) {
-    const { path, isInside } = findInputFile(scope, file);
+    const { path, isInside } = await findInputFile(scope, file);
     if (!isInside)
       return errorResult(
         `Error: inputFile must be within the session directory or the working directory. Got: ${file}`,

@@ -96,9 +96,10 @@ async function choosePath(
 
 type Scope = Pick<SessionToolScope, 'sessionId' | 'workspaceRootPath'>;
 
-function locate(scope: Scope, attachment: LlmAttachment): LlmAttachment {
-  const find = (path: string) => findInputFile(scope, path).path ?? path;
-  return typeof attachment === 'string' ? find(attachment) : { ...attachment, path: find(attachment.path) };
+async function locate(scope: Scope, attachment: LlmAttachment): Promise<LlmAttachment> {
+  const named = typeof attachment === 'string' ? attachment : attachment.path;
+  const { path = named } = await findInputFile(scope, named);
+  return typeof attachment === 'string' ? path : { ...attachment, path };
 }
 
 async function callLlm(scope: Scope, input: LlmInput, signal: AbortSignal): Promise<string> {
@@ -106,7 +107,7 @@ async function callLlm(scope: Scope, input: LlmInput, signal: AbortSignal): Prom
   assertCompatibleOptions(input);
   const { model, ask } = await choosePath(sessionId, input);
   const attached = await loadAttachments(
-    (input.attachments ?? []).map((attachment) => locate(scope, attachment)),
+    await Promise.all((input.attachments ?? []).map((attachment) => locate(scope, attachment))),
   );
   const schema = input.outputSchema ?? (input.outputFormat && OUTPUT_FORMATS[input.outputFormat]);
   return limitCalls(() =>

@@ -167,7 +167,7 @@ async function handleEditImage(
   input: z.output<typeof editSchema>,
 ): Promise<ToolResult> {
   const { prompt, output_format = 'jpeg' } = input;
-  const { path: sourcePath } = findInputFile(scope, input.source_image);
+  const { path: sourcePath } = await findInputFile(scope, input.source_image);
   if (!sourcePath) return errorResult(`Error: Source image not found: ${input.source_image}`);
   let source: string;
   try {

@@ -31,7 +31,7 @@ async function handleTranscribeAudio(
   name: string,
   languageCode?: string,
 ): Promise<ToolResult> {
-  const { path } = findInputFile(scope, name);
+  const { path } = await findInputFile(scope, name);
   if (!path) return errorResult(`File not found: ${name}`);
   const type = mimeFromPath(path);
   let audio: Blob;

@@ -135,7 +135,7 @@ Pass filePath for a local file that you wrote (document, PDF, slides, spreadshee
       const sessionPath = getSessionPath(workspaceRootPath, sessionId);
       const copies = join(sessionPath, 'downloads');
       const { filePath } = result;
-      const path = findByReading(resolve(sessionPath, fromGitBash(filePath)));
+      const path = await findByReading(resolve(sessionPath, fromGitBash(filePath)));
       if (!statSync(path, { throwIfNoEntry: false })?.isFile())
         return errorResult(`No card was shown, because "${filePath}" is not the absolute path of a file.`);
       if (isAbsolute(filePath) && !pathStartsWith(path, copies) && isSensitivePath(realpathSync(path)))
