@@ -38,7 +38,7 @@ export function BrowserProfilesSection() {
   return (
     <SettingsSection
       title="Browser"
-      description="The agent browses with profiles of its own. Open one to sign in to sites for it."
+      description="The agent browses with profiles of its own, which may begin with the sign-ins of your Chrome. Open one to sign in or out for it."
     >
       <SettingsCard>
         <SettingsRow label="Profile" description={selected?.detail}>
