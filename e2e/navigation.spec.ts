@@ -94,6 +94,46 @@ test('sessions are paged, renamed, labelled and archived from the sidebar', asyn
   await expect(row('Chat 69.')).toBeVisible();
 });
 
+test('the menu of a selected row and the key for archiving reach every selected chat, and no other', async ({
+  signedIn: { app, page, workspaceId },
+}) => {
+  const row = (name: string) => page.getByRole('option', { name });
+  await createSessions(
+    page,
+    workspaceId,
+    ['Ada', 'Ben', 'Cleo', 'Dan', 'Eve'].map((name) => ({ name })),
+  );
+  await row('Ada').click();
+  for (const name of ['Ben', 'Cleo']) await row(name).click({ modifiers: ['ControlOrMeta'] });
+
+  // The menu of a row outside the selection is about that row.
+  await row('Dan').click({ button: 'right' });
+  await expect(page.getByRole('menuitem', { name: 'Rename' })).toBeVisible();
+  await page.getByRole('menuitem', { name: 'Archive' }).click();
+  await expect(row('Dan')).toBeHidden();
+
+  await row('Cleo').press('ControlOrMeta+e');
+  await expect(page.getByRole('option')).toHaveText([/Eve/]);
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: '3 sessions archived' })
+    .getByRole('button', { name: 'Undo' })
+    .click();
+  await expect(page.getByRole('option')).toHaveCount(4);
+
+  await row('Ada').click();
+  for (const name of ['Ben', 'Cleo']) await row(name).click({ modifiers: ['ControlOrMeta'] });
+  await row('Ben').click({ button: 'right' });
+  await expect(page.getByRole('menuitem')).toHaveText(['Archive', 'Label', 'Delete']);
+  await app.answerNextDialog('Delete');
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await expect(page.getByRole('option')).toHaveText([/Eve/]);
+  const messages = await app.inMain(({ desktop }) =>
+    desktop.shownDialogs.map((dialog) => dialog.kind === 'messageBox' && dialog.message),
+  );
+  expect(messages).toEqual([expect.stringMatching(/these 3 conversations: "Ada", "\w+", "\w+"\?$/)]);
+});
+
 test('a new workspace opens empty, and a preferences edit keeps what the agent wrote meanwhile', async ({
   driver,
   signedIn: { app, page, workspaceId },

@@ -77,7 +77,7 @@ interface Requests {
 
   APP_RESET(): void;
   SHOW_LOGOUT_CONFIRMATION(): boolean;
-  SHOW_DELETE_SESSION_CONFIRMATION(sessionName: string): boolean;
+  SHOW_DELETE_SESSION_CONFIRMATION(...sessionNames: string[]): boolean;
   CREDENTIAL_HEALTH_CHECK(): CredentialHealthStatus;
 
   INTRO_SHOW(): void;

@@ -26,12 +26,14 @@ export function registerConfirmationChannels({ channels, dialogs, windows }: Hos
         'Agents that are at work stop. Your conversations stay on this computer. Sign in again to continue them.',
     }),
   );
-  channels.handle('SHOW_DELETE_SESSION_CONFIRMATION', (_sender, name) =>
-    confirm('Delete', {
-      title: 'Delete Conversation',
-      message: `Are you sure you want to delete: "${name}"?`,
+  channels.handle('SHOW_DELETE_SESSION_CONFIRMATION', (_sender, ...names) => {
+    const isOne = names.length === 1;
+    const quoted = names.map((name) => `"${name}"`).join(', ');
+    return confirm('Delete', {
+      title: isOne ? 'Delete Conversation' : 'Delete Conversations',
+      message: `Are you sure you want to delete${isOne ? '' : ` these ${names.length} conversations`}: ${quoted}?`,
       detail:
         'The documents and pictures that were made there are deleted, too, unless they are in a folder of your own. So are unsent drafts, shared pages and the earlier versions of your own files that were kept. The agent no longer looks for replies to what was sent from there. This action cannot be undone.',
-    }),
-  );
+    });
+  });
 }

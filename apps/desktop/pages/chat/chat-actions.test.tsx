@@ -1,5 +1,6 @@
-import { screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { fail, ok } from '@ostral/contract/envelope';
+import { screen, within } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
@@ -22,4 +23,28 @@ test('an automation that is taken back out of the archive is as unread as it was
     ['b', { type: 'markUnread' }],
     ['c', { type: 'markUnread' }],
   ]);
+});
+
+test('of three chats, those that can be deleted go after one question, and one Undo brings all back from the archive', async () => {
+  const showDeleteSessionConfirmation = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  const main = installMainProcess(
+    { 'sessions.delete': ({ sessionId }) => (sessionId === 'b' ? fail('internal', 'Not now') : ok(null)) },
+    { showDeleteSessionConfirmation },
+  );
+  const sessions = ['a', 'b', 'c'].map((id) => sessionRecord(id, { name: `Chat ${id}` }));
+  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  const { user } = render(<AppToaster theme="light" />);
+
+  chatActions.onArchiveSession('a', 'b', 'c');
+  const toast = (await screen.findByText('3 sessions archived')).closest('li');
+  await user.click(within(toast as HTMLElement).getByRole('button', { name: 'Undo' }));
+  const commands = main.sent('sessions.update').map(({ sessionId, command }) => [sessionId, command]);
+  expect(commands.slice(3)).toEqual(['a', 'b', 'c'].map((id) => [id, { type: 'unarchive' }]));
+
+  expect(await chatActions.onDeleteSession('a', 'b', 'c')).toEqual([]);
+  expect(main.sent('sessions.delete')).toEqual([]);
+  expect(await chatActions.onDeleteSession('a', 'b', 'c')).toEqual(['a', 'c']);
+  expect(showDeleteSessionConfirmation.mock.calls).toEqual(Array(2).fill(['Chat a', 'Chat b', 'Chat c']));
+  await screen.findByText('2 sessions deleted');
+  await screen.findByText('Could not delete conversation');
 });

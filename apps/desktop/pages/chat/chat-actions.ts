@@ -65,8 +65,8 @@ function unarchive(...sessionIds: string[]): void {
 async function deleteSession(...sessionIds: string[]): Promise<string[]> {
   const { meta } = useSessionStore.getState();
   const areMany = sessionIds.length > 1;
-  const names = sessionIds.map((id) => meta.get(id)?.name || 'Untitled').join('", "');
-  if (areMany && !(await ipcClient.showDeleteSessionConfirmation(names))) return [];
+  const names = sessionIds.map((id) => meta.get(id)?.name || 'Untitled');
+  if (areMany && !(await ipcClient.showDeleteSessionConfirmation(...names))) return [];
   const deleted: string[] = [];
   for (const id of sessionIds) if (await sessionStore.delete(id, areMany)) deleted.push(id);
   if (deleted.length === 0) return [];

@@ -32,6 +32,11 @@ export function selectionOf(
   return { selected, selectedIds: new Set(ids), anchorId: anchorId ?? selected, anchorIndex, paneOrder: ids };
 }
 
+/** What a command on a session is about: every selected one when it is among them, or else it alone. */
+export function idsChosenWith(id: string, { selectedIds }: State): string[] {
+  return selectedIds.has(id) ? [...selectedIds] : [id];
+}
+
 /** The newcomer goes right after the active session, and becomes active itself. */
 export function withAdded(state: State, id: string, limit: number): State {
   if (state.selectedIds.has(id) || state.paneOrder.length >= limit) return state;

@@ -43,8 +43,15 @@ test("a row's menu is for all that are selected with it, and the question before
   await choose('Bo', 'Archive');
   await choose('Ada', 'Archive');
   expect(onArchive.mock.calls).toEqual([['Bo'], ['Ada', 'Cy']]);
+
+  // On a Mac, Control makes a click a right-click.
+  const platform = vi.spyOn(navigator, 'platform', 'get').mockReturnValue('MacIntel');
+  await user.keyboard('{Control>}');
+  await user.click(row('Di'));
+  await user.keyboard('{/Control}');
+  platform.mockRestore();
   await choose('Cy', 'Delete');
   await vi.waitFor(() => expect(main.sent('sessions.delete')).toHaveLength(2));
-  expect(showDeleteSessionConfirmation.mock.calls).toEqual([['Ada", "Cy']]);
+  expect(showDeleteSessionConfirmation.mock.calls).toEqual([['Ada', 'Cy']]);
   expect([...useSessionStore.getState().meta.keys()]).toEqual(['Bo', 'Di']);
 });

@@ -17,6 +17,8 @@ import { ScrollPane } from '../ui/scroll-pane';
 import { useStableCallback } from '../ui/use-stable-callback';
 import { DragToLabel } from './drag-to-label';
 import { JumpToUnreadPills } from './jump-to-unread-pills';
+import { idsChosenWith } from './multi-selection';
+import { useMultiSelection } from './multi-selection-store';
 import type { SessionFilter } from './session-filter';
 import { SessionGroup, UNLABELED_GROUP } from './session-group';
 import { SessionListEmptyState } from './session-list-empty-state';
@@ -82,7 +84,8 @@ export function SessionList({
   const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
     workspaceId,
     onLabelChange(sessionId, label) {
-      for (const id of rowEvents.listSelected(sessionId)) sessionStore.updateLabel(id, label);
+      for (const id of idsChosenWith(sessionId, useMultiSelection.getState()))
+        sessionStore.updateLabel(id, label);
     },
   });
   const onCreateLabel = useStableCallback(openCreateLabelDialog);

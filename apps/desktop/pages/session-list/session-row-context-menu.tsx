@@ -1,64 +1,78 @@
 import { groupAutomationRuns } from '../automations/runs/run-groups';
 import { chatActions } from '../chat/chat-actions';
+import { SessionMenu } from '../chat/menus/session-menu';
 import { SessionMenuWithCommands } from '../chat/menus/session-menu-with-commands';
 import { useLabels } from '../stores/data/data-hooks';
+import { useSessionMetaMap } from '../stores/session/session-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { CONTEXT_MENU_PRIMITIVES, MenuPrimitivesContext } from '../ui/menu-primitives';
-import { multiSelection } from './multi-selection-store';
+import { idsChosenWith } from './multi-selection';
+import { multiSelection, useMultiSelection } from './multi-selection-store';
 
 interface SessionRowContextMenuProps {
   session: SessionListMeta;
-  /** The session, or all that are selected with it. */
-  getSelected: () => string[];
   onRename: () => void;
   onArchive: (...sessionIds: string[]) => void;
   onCreateLabel: () => void;
 }
 
-async function deleteSessions(ids: string[]): Promise<void> {
+async function deleteSessions(ids: readonly string[]): Promise<void> {
   multiSelection.removeFromSelection(await chatActions.onDeleteSession(...ids));
 }
 
 /** The row of an automation stands for all its runs. */
-function markRowRead(id: string): void {
-  const { meta } = useSessionStore.getState();
-  const workspaceId = meta.get(id)?.workspaceId ?? null;
-  const group = groupAutomationRuns(meta.values(), workspaceId).find(({ sessions }) =>
-    sessions.some((run) => run.id === id),
+function markRowRead({ id, workspaceId }: SessionListMeta): void {
+  const group = groupAutomationRuns(useSessionStore.getState().meta.values(), workspaceId).find(
+    ({ sessions }) => sessions.some((run) => run.id === id),
   );
   const unread = group ? group.sessions.filter(({ hasUnread }) => hasUnread) : [{ id }];
   for (const run of unread) sessionStore.markRead(run.id);
 }
 
+function hasMessages({ messageCount, lastFinalMessageId }: SessionListMeta): boolean {
+  return messageCount > 0 || Boolean(lastFinalMessageId);
+}
+
+/** The menu of a selected row is about all selected rows. */
 export function SessionRowContextMenu({
   session,
-  getSelected,
+  onRename,
   onArchive,
-  ...actions
+  onCreateLabel,
 }: SessionRowContextMenuProps) {
-  const { id } = session;
   const { labels } = useLabels();
+  const metaMap = useSessionMetaMap();
+  const chosen = idsChosenWith(session.id, useMultiSelection()).flatMap(
+    (id) => (id === session.id ? session : metaMap.get(id)) ?? [],
+  );
+  const ids = chosen.map(({ id }) => id);
+  const actions = {
+    isArchived: chosen.every(({ isArchived }) => isArchived),
+    hasMessages: chosen.some(hasMessages),
+    hasUnreadMessages: chosen.some(({ hasUnread }) => hasUnread),
+    labels,
+    currentLabel: chosen.every(({ label }) => label === session.label) ? session.label : null,
+    onLabelChange(label: string | null) {
+      for (const id of ids) sessionStore.updateLabel(id, label);
+    },
+    onCreateLabel,
+    onArchive: () => onArchive(...chosen.flatMap(({ id, isArchived }) => (isArchived ? [] : id))),
+    onUnarchive: () => chatActions.onUnarchiveSession(...ids),
+    onMarkRead: () => chosen.forEach(markRowRead),
+    onMarkUnread() {
+      for (const { id } of chosen.filter(hasMessages)) sessionStore.markUnread(id);
+    },
+    onDelete: () => void deleteSessions(ids),
+  };
   return (
     <MenuPrimitivesContext value={CONTEXT_MENU_PRIMITIVES}>
-      <SessionMenuWithCommands
-        sessionId={id}
-        isArchived={session.isArchived}
-        hasMessages={session.messageCount > 0 || Boolean(session.lastFinalMessageId)}
-        hasUnreadMessages={session.hasUnread === true}
-        labels={labels}
-        currentLabel={session.label}
-        onLabelChange={(label) => {
-          for (const each of getSelected()) sessionStore.updateLabel(each, label ?? null);
-        }}
-        onArchive={() => onArchive(...getSelected())}
-        onUnarchive={() => chatActions.onUnarchiveSession(...getSelected())}
-        onMarkRead={() => getSelected().forEach(markRowRead)}
-        onMarkUnread={() => getSelected().forEach(sessionStore.markUnread)}
-        onDelete={() => void deleteSessions(getSelected())}
-        {...actions}
-      />
+      {ids.length > 1 ? (
+        <SessionMenu {...actions} />
+      ) : (
+        <SessionMenuWithCommands sessionId={session.id} {...actions} onRename={onRename} />
+      )}
     </MenuPrimitivesContext>
   );
 }

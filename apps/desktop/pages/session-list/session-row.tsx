@@ -2,6 +2,7 @@ import { useDraggable } from '@dnd-kit/core';
 import { Archive, Inbox } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, memo, useCallback } from 'react';
 import { chatActions } from '../chat/chat-actions';
+import { isMac } from '../platform/is-mac';
 import { getSessionDisplayTitle } from '../stores/session/session-display-title';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionStore } from '../stores/session/session-store';
@@ -51,7 +52,9 @@ export const SessionRow = memo(function SessionRow({
   );
 
   function handleMouseDown(event: MouseEvent): void {
-    if (event.button === 0 && !isInsideNoDrag(event.target)) events.onPress(event, id);
+    // With Control, a Mac opens the row's menu.
+    const opensMenu = event.button !== 0 || (isMac() && event.ctrlKey);
+    if (!opensMenu && !isInsideNoDrag(event.target)) events.onPress(event, id);
   }
 
   function handleKeyDown(event: KeyboardEvent): void {
@@ -131,7 +134,6 @@ export const SessionRow = memo(function SessionRow({
         <SessionRowContextMenu
           session={session}
           onRename={() => rename.startEdit({ fromMenu: true })}
-          getSelected={() => events.listSelected(id)}
           onArchive={onArchive}
           onCreateLabel={() => onCreateLabel(id, title)}
         />

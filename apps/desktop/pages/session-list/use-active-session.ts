@@ -10,11 +10,16 @@ export function useActiveSession() {
   const routeSessionId = useResolvedSessionId(useRoutedSessionId());
   // A selected session that has since been deleted resolves to nothing.
   const selectedId = useResolvedSessionId(useMultiSelection((state) => state.selected));
+  const hasSelection = useMultiSelection((state) => state.selected !== null);
 
   useEffect(() => (workspaceId ? multiSelection.reset : undefined), [workspaceId]);
   useEffect(() => {
     if (routeSessionId) multiSelection.select(routeSessionId);
   }, [routeSessionId]);
+  // The selected chats may have gone, and the open one is not among them.
+  useEffect(() => {
+    if (routeSessionId && !hasSelection) multiSelection.select(routeSessionId);
+  }, [routeSessionId, hasSelection]);
 
   return { routeSessionId, activeSessionId: routeSessionId ?? selectedId };
 }

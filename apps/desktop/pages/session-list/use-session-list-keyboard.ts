@@ -19,8 +19,6 @@ export interface SessionRowEvents {
   onKeyDown: (event: KeyboardEvent, sessionId: string) => void;
   onFocus: (sessionId: string) => void;
   onElement: (element: HTMLElement | null, sessionId: string) => void;
-  /** What a command for the row is for: all selected rows on screen, or only this one where it is none of them. */
-  listSelected: (sessionId: string) => string[];
 }
 
 function showLimit(description = `You can select up to ${MAX_SELECTED_SESSIONS} sessions.`): void {
@@ -43,6 +41,7 @@ function toggleSelected(id: string): void {
 export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocusChatInput: () => void) {
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const selected = useMultiSelection((state) => state.selected);
+  const selectedIds = useMultiSelection((state) => state.selectedIds);
   const selectedIndex = selected ? ids.indexOf(selected) : -1;
   // An opened chat leaves the list of unread ones. The next row takes its place, and has yet to be opened.
   const hasOpenedLeft = selected !== null && selectedIndex < 0;
@@ -70,6 +69,12 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
     zoneId: 'session-list',
     focusFirst: () => requestAnimationFrame(() => latest.current.listbox.focusActiveItem()),
   });
+
+  // Of several, those stay selected that the list shows: nobody expects a command to reach one that is not marked.
+  useEffect(() => {
+    const unseen = [...selectedIds].filter((id) => !ids.includes(id));
+    if (selectedIds.size > 1 && unseen.length > 0) multiSelection.removeFromSelection(unseen);
+  }, [ids, selectedIds]);
 
   useEffect(() => latest.current.listbox.setActiveIndex(selectedIndex), [latest, selectedIndex]);
 
@@ -119,8 +124,6 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
         focusZone('session-list', { intent: 'click' });
         latest.current.listbox.setActiveIndex(indexOf(id));
       },
-      listSelected: (id) =>
-        multiSelection.isSelected(id) ? latest.current.ids.filter(multiSelection.isSelected) : [id],
       onElement: (element, id) => latest.current.listbox.getItemProps(id, -1).ref(element),
     };
   }, [latest, focusZone]);

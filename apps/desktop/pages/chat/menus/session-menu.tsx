@@ -28,6 +28,7 @@ export interface SessionMenuProps {
   /** Without it there is no Label sub-menu. */
   onLabelChange?: (labelId: string | null) => void;
   onCreateLabel?: () => void;
+  /** Without it the menu is about several sessions, and leaves out what can be done to one only. */
   onRename?: () => void;
   onArchive?: () => void;
   onUnarchive?: () => void;
@@ -71,14 +72,18 @@ export function SessionMenu({ labels = [], onLabelChange, ...props }: SessionMen
           </SubContent>
         </Sub>
       )}
-      <Separator />
-      {item(Pencil, 'Rename', props.onRename)}
-      {item(RefreshCw, 'Regenerate Title', props.onRefreshTitle)}
-      {item(TextQuote, 'Regenerate Description', props.onRefreshDescription)}
-      {props.onViewAsRawChat && item(MessagesSquare, 'View as raw chat', props.onViewAsRawChat)}
-      <Separator />
-      {item(FolderOpen, fileManagerLabel('View in Finder'), props.onShowInFinder)}
-      {item(Copy, 'Copy Path', props.onCopyPath)}
+      {props.onRename && (
+        <>
+          <Separator />
+          {item(Pencil, 'Rename', props.onRename)}
+          {item(RefreshCw, 'Regenerate Title', props.onRefreshTitle)}
+          {item(TextQuote, 'Regenerate Description', props.onRefreshDescription)}
+          {props.onViewAsRawChat && item(MessagesSquare, 'View as raw chat', props.onViewAsRawChat)}
+          <Separator />
+          {item(FolderOpen, fileManagerLabel('View in Finder'), props.onShowInFinder)}
+          {item(Copy, 'Copy Path', props.onCopyPath)}
+        </>
+      )}
       <Separator />
       {item(Trash2, 'Delete', props.onDelete, 'destructive')}
     </>
