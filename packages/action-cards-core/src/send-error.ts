@@ -49,6 +49,15 @@ export function mayHaveGoneOut(error: SendError | null): boolean {
   return !error.vendorCode && !CLEAR_REFUSAL.test(error.message ?? '');
 }
 
+/**
+ * What a refusal said of a draft ends with its next change. That does not settle whether the last send went out, nor bring
+ * somebody to a service who is not on it.
+ */
+export function errorAfterChange(error: SendError | null): SendError | null {
+  if (mayHaveGoneOut(error)) return { class: 'outcome_unknown' };
+  return error?.class === 'not_delivered' ? error : null;
+}
+
 /** The failure of one tool call on the managed MCP server of an account. */
 export type McpDispatchError =
   | { class: 'timeout' }

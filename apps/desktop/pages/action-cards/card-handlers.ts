@@ -143,7 +143,8 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
           duration: UNRECORDED_TOAST_MS,
         });
       }
-      cardDrafts.setSendResult(id, isSent ? 'succeeded' : 'failed');
+      // A failure that the card itself records ends with its next change.
+      cardDrafts.setSendResult(id, isSent ? 'succeeded' : send ? null : 'failed');
       cardDrafts.setPendingSend(id, false);
       if (isSent) await new Promise((resolve) => setTimeout(resolve, SENT_CARD_LINGER_MS));
       leavePlace();

@@ -60,6 +60,22 @@ test('a card keeps its latest text alone, and the account that an earlier edit c
   ]);
 });
 
+test.each([
+  ['nothing of a refusal', { class: 'vendor_rejected', message: 'Invalid recipient' }, null],
+  [
+    'the doubt whether it went out',
+    { class: 'vendor_rejected', message: 'Try later' },
+    { class: 'outcome_unknown' },
+  ],
+  ['that the recipient is not on the service', { class: 'not_delivered' }, { class: 'not_delivered' }],
+])('a failed card that is changed is a draft again, and keeps %s', async (_, sendError, left) => {
+  const { post, setStatus } = await startWithCard();
+  await setStatus('executing');
+  await setStatus('failed', { sendError });
+  const edited = await post('edits', { payload: { params: { message: 'Better' } } });
+  expect(await edited.json()).toMatchObject({ data: { current: { status: 'pending', sendError: left } } });
+});
+
 test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {
   const { post } = await startWithCard();
   const file = { filename: 'a.txt', mimeType: 'text/plain', sizeBytes: 4 };

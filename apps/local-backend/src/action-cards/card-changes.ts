@@ -43,10 +43,10 @@ function companionStatus(
   if (awaitingAuth && becomingPending)
     throw new ApiError(400, 'invalid_request', 'An edit moves a card one way at most.');
   const isParked = card.status === 'awaiting_auth';
-  if (awaitingAuth && !isParked) return { status: 'awaiting_auth', ...awaitingAuth };
-  if (becomingPending && card.status === 'failed')
-    throw new ApiError(409, 'invalid_transition', 'A card that is failed cannot become pending.');
-  return becomingPending && isParked ? { status: 'pending', ...becomingPending } : undefined;
+  if (awaitingAuth) return isParked ? undefined : { status: 'awaiting_auth', ...awaitingAuth };
+  if (isParked) return becomingPending && { status: 'pending', ...becomingPending };
+  // What failed was the draft before the edit.
+  return card.status === 'failed' ? { status: 'pending' } : undefined;
 }
 
 export function editParams(

@@ -1,7 +1,7 @@
 import { setImmediate as nextTask } from 'node:timers/promises';
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
-import { mayHaveGoneOut, type SendError } from '@ostral/action-cards-core/send-error';
+import { errorAfterChange, type SendError } from '@ostral/action-cards-core/send-error';
 import { type ActionCardStatus, isEditable } from '@ostral/action-cards-core/status';
 import type { BackendContext } from '../family';
 import { ApiError, notFound } from '../http/api-error';
@@ -70,9 +70,8 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
   if (type.startsWith('awaited_reply_'))
     card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
   if (type !== 'status_changed') return;
-  // Parking a card and releasing it do not settle whether its last send went out.
-  const staysUnconfirmed = mayHaveGoneOut(card.sendError) && isEditable(payload.status);
-  if (!staysUnconfirmed) card.sendError = payload.sendError ?? null;
+  const left = isEditable(payload.status) ? errorAfterChange(card.sendError) : null;
+  card.sendError = left ?? payload.sendError ?? null;
 }
 
 function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {

@@ -578,7 +578,7 @@ describe('a parked card', () => {
       await cards.run(card, { action: 'edit', field: 'accountSlug', value });
       expect(await cards.reread(card)).toMatchObject({
         status,
-        sendError: { message: 'Error: Something went wrong' },
+        sendError: { class: 'outcome_unknown' },
       });
     }
     isDown = false;
