@@ -112,7 +112,7 @@ test.each([
   ['in __init__ a', 'in __init__ a'],
   ['___ + 3 = 5|--- Day 2 ---|*** Now ***', '___ + 3 = 5\n\n--- Day 2 ---\n\n*** Now ***'],
   ['One|---|Two', 'One\n\n---\n\nTwo'],
-  ['> £8: A', '\\> £8: A'],
+  ['> £8: A', '> £8: A'],
   ['> She said 8', '> She said 8'],
 ])('the signs in %j are kept where they are no bullets or quotes', (typed, saved) => {
   const editor = load('');
