@@ -29,8 +29,9 @@ export const AS_MEANT: PluggableList = [...GFM, withProductsAsText, withDefiniti
 
 /** How they read a document that the agent wrote, or a person in Markdown. */
 export const DOCUMENT: PluggableList = [
-  withModelMarkdown,
   ...AS_MEANT,
+  // Behind those that look up a place in the text that is parsed.
+  withModelMarkdown,
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
   withListMarksAsText,

@@ -1,3 +1,5 @@
+import type { Node } from 'mdast';
+
 type Code = number | null;
 type State = (code: Code) => unknown;
 interface Effects {
@@ -5,47 +7,53 @@ interface Effects {
   exit(type: string): void;
   consume(code: Code): void;
 }
+interface Reader {
+  now(): { offset: number };
+}
+interface Processor {
+  parser?: (text: string, file: never) => Node;
+  data: () => object;
+}
 
 const TILDE = 126;
-/** With fewer, it is one only if it also ends with them. */
-const LONGEST_FENCE = 4;
+/** No fence has ten, and words that end with "~" name no language. */
+const TEAR_OFF_LINE = /~{10}|(~{3,})(?!~)(?:.*~[ \t]*$|(?![\s\S]*^[ \t>]*\1~*[ \t]*$))/my;
 
 /** The parser gives the end of a line a number below that of a tab. */
 const isLineEnd = (code: Code) => code === null || code < -2;
-const isBlank = (code: Code) => code === null || code < 0 || code === 32;
 
-const TEAR_OFF_LINE = {
-  tokenize(effects: Effects, ok: State, nok: State): State {
-    let tildes = 0;
-    let last: Code = null;
-    const readWords: State = (code) => {
+/**
+ * "~~~~~~~~ cut here ~~~~~~~~" is a line to cut along, and begins code only where another such line ends that. Markdown would
+ * take all that stands below it for code.
+ */
+export function withTearOffLines(this: Processor): void {
+  const { parser } = this;
+  let text = '';
+  if (parser)
+    this.parser = (source, file) => {
+      text = source;
+      return parser(source, file);
+    };
+
+  function tokenize(this: Reader, effects: Effects, ok: State, nok: State): State {
+    TEAR_OFF_LINE.lastIndex = this.now().offset;
+    if (!TEAR_OFF_LINE.test(text)) return nok;
+    const goOn: State = (code) => {
       if (isLineEnd(code)) {
-        if (tildes <= LONGEST_FENCE && last !== TILDE) return nok(code);
         effects.exit('chunkContent');
         effects.exit('content');
         return ok(code);
       }
-      if (!isBlank(code)) last = code;
       effects.consume(code);
-      return readWords;
-    };
-    const readTildes: State = (code) => {
-      if (code !== TILDE) return tildes < 3 ? nok(code) : readWords(code);
-      tildes++;
-      effects.consume(code);
-      return readTildes;
+      return goOn;
     };
     return (code) => {
       effects.enter('content');
       effects.enter('chunkContent', { contentType: 'content' });
-      return readTildes(code);
+      return goOn(code);
     };
-  },
-};
-
-/** "~~~~~~~~ cut here ~~~~~~~~" is a line to cut along. Markdown would take all that stands below it for code. */
-export function withTearOffLines(this: { data: () => object }): void {
+  }
   const settings: { micromarkExtensions?: object[] } = this.data();
-  const lines = { flow: { [TILDE]: TEAR_OFF_LINE } };
+  const lines = { flow: { [TILDE]: { tokenize } } };
   settings.micromarkExtensions = [...(settings.micromarkExtensions ?? []), lines];
 }

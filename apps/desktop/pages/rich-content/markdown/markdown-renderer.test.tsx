@@ -163,7 +163,7 @@ test.each([
     '\\(x\\) `y` [a](/b c.md)\n\n- Miete:\n  1. April\n  1. Mai <b>!</b>',
     ['x y a', 'Miete:', '1. April', '1. Mai !'],
   ],
-  ['Come!\n~~~~~~~~\nI **may** come.', ['Come!', '~~~~~~~~', 'I may come.']],
+  ['[Come](/b c.md)!\n~~~~~~~~\nI **may** come.', ['Come!', '~~~~~~~~', 'I may come.']],
   ['> $$x$$\n\n+ 2 points\n- 1 point', ['x', '+ 2 points', '- 1 point']],
   ['$$x$$\n> 8: **A**\n> 6: B\n< 6: C\n- > 5: D', ['x', '> 8: A', '> 6: B', '< 6: C', '> 5: D']],
 ])('the marks in %j are text, to be found and copied', (written, shown) => {
