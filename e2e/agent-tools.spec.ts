@@ -31,7 +31,6 @@ test("the agent's own tools reach a second model and the chat", async ({
 
   await expect(page.getByRole('cell', { name: 'Lisbon' })).toBeVisible();
   expect(model.turns.slice(-1).flatMap(lastToolResults).join('\n')).toContain('Scripted reply');
-  // Every chat pays for what its first request holds. On a Mac that is also the tools for Messages and Notes.
-  const isMac = await page.evaluate(() => navigator.platform.startsWith('Mac'));
-  expect(model.turns[0]?.raw.length).toBeLessThan(isMac ? 120_000 : 108_000);
+  // Every chat pays for what its first request holds.
+  expect(model.turns[0]?.raw.length).toBeLessThan(110_000);
 });

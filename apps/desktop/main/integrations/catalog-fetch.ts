@@ -10,6 +10,10 @@ const PLATFORM_MAP = new Map<string, NodeJS.Platform>([
   ['linux', 'linux'],
 ]);
 
+export function existsHere({ platform }: IntegrationCatalogItem): boolean {
+  return !platform || PLATFORM_MAP.get(platform) === process.platform;
+}
+
 interface CatalogOptions {
   signal?: AbortSignal;
 }
@@ -66,7 +70,7 @@ export async function fetchIntegrationsCatalog(
 ): Promise<IntegrationListItem[]> {
   const rank = ({ status }: IntegrationCatalogItem) => (status === 'available' ? 1 : 0);
   return (await fetchCatalogItems(backendFetch, workspaceId, options))
-    .filter(({ platform }) => !platform || PLATFORM_MAP.get(platform) === process.platform)
+    .filter(existsHere)
     .sort((a, b) => rank(a) - rank(b))
     .map(catalogItemToListItem);
 }

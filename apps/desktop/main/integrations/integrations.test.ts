@@ -123,6 +123,23 @@ test.each([
   expect(asked).toBe(attempts);
 });
 
+test('an app of this machine has no server, and is not there on another system', async () => {
+  const app = (slug: string, rest: object) => ({
+    slug,
+    name: slug,
+    backendType: 'local',
+    connectedAccounts: [{ id: slug, accountIndex: 0, state: 'connected' }],
+    ...rest,
+  });
+  const catalog = [app('notes', {}), app('mail', { connectedAccounts: [] }), app('x', { platform: 'amiga' })];
+  const server = await startLoopbackServer(
+    (_request, response) => void response.end(JSON.stringify(catalog)),
+  );
+  onTestFinished(server.close);
+  const request = { backendUrl: server.url, jwt: 't', workspaceId: 'w' };
+  expect(await buildManagedMcpServers(request)).toMatchObject({ servers: {}, localApps: ['notes'] });
+});
+
 test('the list leaves out apps of other systems and puts those in use first', async () => {
   const app = (slug: string, status: string, platform?: string) => ({
     slug,

@@ -3,6 +3,7 @@ import { toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import type { IntegrationCatalogItem } from '@ostral/core/integrations/integration';
 import { offerGuides } from '@ostral/shared/skills/connector-skills';
 import type { ManagedCatalogRequest, ManagedMcpServers } from '../session-runtime/ports';
+import { existsHere } from './catalog-fetch';
 import { readCatalog } from './catalog-schema';
 
 const CATALOG_FETCH_MAX_ATTEMPTS = 3;
@@ -66,6 +67,9 @@ export async function buildManagedMcpServers({
     serverBackendTypes: {},
     selfIdentities: {},
     accountLabels: {},
+    localApps: catalog
+      .filter((app) => app.backendType === 'local' && app.connectedAccounts.length > 0 && existsHere(app))
+      .map(({ slug }) => slug),
   };
   for (const { slug, provider, backendType, connectedAccounts } of catalog) {
     for (const { accountIndex, accountLabel, label = accountLabel, selfIdentifiers } of connectedAccounts) {

@@ -140,6 +140,8 @@ export interface ManagedMcpServers {
   serverBackendTypes: Record<string, string>;
   selfIdentities: Record<string, string[]>;
   accountLabels: Record<string, string>;
+  /** The connected apps that are reached on this machine, and so have no server. */
+  localApps: string[];
 }
 
 export interface ManagedCatalogRequest {

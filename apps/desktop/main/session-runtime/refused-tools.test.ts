@@ -1,7 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
-import { toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { createLocalMcp } from '../local-mcp/local-mcp';
@@ -32,6 +32,7 @@ test("a tool whose parameters' names the provider refuses never reaches it, and 
         serverBackendTypes: {},
         selfIdentities: {},
         accountLabels: {},
+        localApps: [],
       }),
       isRetryableManagedCatalogError: () => false,
       fetchIntegrationsCatalog: vi.fn(),
@@ -59,4 +60,53 @@ test("a tool whose parameters' names the provider refuses never reaches it, and 
       await localMcp.statusService.getStatusProjection({ workspaceId: app.workspace.id, servers }),
     ).toMatchObject([{ status: 'needs_auth', refusedTools: ['query', 'import'] }]),
   );
+});
+
+test("a local app's tools are there while it is connected, also for an agent at work", async () => {
+  let localApps: string[] = [];
+  const app = await startSessionManager({
+    managedCatalog: {
+      buildManagedMcpServers: async () => ({
+        servers: {},
+        slugToProvider: {},
+        serverBackendTypes: {},
+        selfIdentities: {},
+        accountLabels: {},
+        localApps,
+      }),
+      isRetryableManagedCatalogError: () => false,
+      fetchIntegrationsCatalog: vi.fn(),
+    },
+  });
+  async function setConnected(...apps: string[]) {
+    localApps = apps;
+    await app.manager.syncManagedIntegrationMutation(app.workspace.id, 'imessage');
+  }
+  const offered = () =>
+    new Set(
+      JSON.stringify(app.model.turns.at(-1)?.body.tools).match(/(?<=mcp__session__)(imessage|apple_notes)/g),
+    );
+  const search = toolUse('mcp__session__imessage_search_messages', { query: 'code' });
+  const session = await app.create();
+
+  await app.turn(session, 'Hello');
+  expect(offered()).toEqual(new Set());
+
+  await setConnected('imessage');
+  app.model.script(search, async () => {
+    await setConnected('apple-notes');
+    return search;
+  });
+  await app.turn(session, 'What was the code?');
+  const answers = app.model.turns.flatMap(lastToolResults);
+  expect(answers).toEqual([
+    expect.not.stringContaining('not connected'),
+    expect.stringContaining('iMessage is not connected now'),
+  ]);
+
+  await app.turn(session, 'And now?');
+  expect(offered()).toEqual(new Set(['apple_notes']));
+
+  await app.turn(await app.create({ sourceOverrides: ['gmail'] }), 'Sort my mail');
+  expect(offered()).toEqual(new Set());
 });

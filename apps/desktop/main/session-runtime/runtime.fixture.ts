@@ -115,6 +115,7 @@ export async function startRuntime(session: SessionInstance, services: RuntimeTo
       turn: { isHeartbeatSweep },
       services,
       connectedApps: [],
+      localApps: [],
       codeModeEnabled,
     });
     await dispatchSessionRuntimeSend({

@@ -61,7 +61,7 @@ export interface BackendConfig
   onboardingNextStepsHint?: string;
   writingStyles?: { platform: string; content: string }[];
   /** The reason to refuse a call, by what the user allows at that moment. Asked before every call. */
-  refuseToolCall?: (toolName: string) => string | undefined;
+  refuseToolCall?: (toolName: string) => string | undefined | Promise<string | undefined>;
   fileGuard?: FileGuard;
   /** Makes the managed Chrome ready; awaited before every browser tool. */
   onChromeNeeded?: () => Promise<unknown>;

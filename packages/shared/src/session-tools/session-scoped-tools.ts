@@ -7,17 +7,31 @@ export function listCodeModeHiddenToolNames(): string[] {
   return SESSION_TOOL_FAMILIES.flatMap(({ codeModeToolNames = [] }) => codeModeToolNames);
 }
 
+export interface SessionToolFilters {
+  hiddenToolNames?: readonly string[];
+  /** The connected ones. */
+  localApps?: readonly string[];
+}
+
+/** The app on this machine that a tool reaches, by the tool's full name. */
+export function localAppOfTool(toolName: string): string | undefined {
+  const apps = SESSION_TOOL_FAMILIES.flatMap(({ localApp = [] }) => localApp);
+  return apps.find((app) => toolName.startsWith(`mcp__session__${app.replace('-', '_')}_`));
+}
+
 /** The "session" server for one send. The gates are read now, so a changed setting shows at the next send. */
 export function createSessionScopedTools(
   sessionId: string,
   workspaceRootPath: string,
   workspaceId: string,
-  { hiddenToolNames = [] }: { hiddenToolNames?: readonly string[] } = {},
+  { hiddenToolNames = [], localApps = [] }: SessionToolFilters = {},
 ) {
   const scope = { sessionId, workspaceRootPath, workspaceId: workspaceId || basename(workspaceRootPath) };
   const gates = readSessionToolGates();
   const hidden = new Set(hiddenToolNames);
-  const tools = SESSION_TOOL_FAMILIES.filter(({ gate }) => !gate || gates[gate])
+  const tools = SESSION_TOOL_FAMILIES.filter(
+    ({ gate, localApp }) => (!gate || gates[gate]) && (!localApp || localApps.includes(localApp)),
+  )
     .flatMap((family) => family.createTools(scope))
     .filter(({ name }) => !hidden.has(name));
   return createSdkMcpServer({ name: 'session', version: '1.0.0', alwaysLoad: true, tools });

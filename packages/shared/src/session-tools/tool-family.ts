@@ -12,6 +12,8 @@ export interface SessionToolScope {
 export interface SessionToolFamily {
   /** While it is closed the tools are absent, rather than present and failing. */
   gate?: keyof SessionToolGates;
+  /** The app on this machine that the tools reach, and that their names begin with. They come and go with its connection. */
+  localApp?: string;
   /** The tools that the agent reaches through the sandbox instead while connector code mode is on. */
   codeModeToolNames?: readonly string[];
   createTools(scope: SessionToolScope): SdkTool[];

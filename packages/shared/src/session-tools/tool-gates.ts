@@ -5,7 +5,6 @@ import { getSetting } from '../config/settings';
 /** What decides whether the optional tool families are offered. */
 export interface SessionToolGates {
   apps: boolean;
-  macOS: boolean;
   phoneCalls: boolean;
   research: boolean;
   images: boolean;
@@ -16,7 +15,6 @@ export interface SessionToolGates {
 export function readSessionToolGates(): SessionToolGates {
   return {
     apps: isOfferedByBackend('apps'),
-    macOS: process.platform === 'darwin',
     phoneCalls: getSetting('phoneCallsEnabled'),
     research: getSetting('fiberEnabled') && isOfferedByBackend('research'),
     images: isOfferedByBackend('images'),

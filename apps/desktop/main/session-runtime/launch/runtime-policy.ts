@@ -26,10 +26,9 @@ export interface InitialSessionRuntimePolicy {
 /** Registered, so that existing cards work, but never offered to the agent. */
 const RETIRED_KINDS = new Set<KnownActionKind>(['twitter_send']);
 
-/** A card can go out while its app is connected, an iMessage from a Mac, and a call while calls are switched on. */
+/** A card can go out while its app is connected, and a call while calls are switched on. */
 export function listSendableKinds(connectedApps: readonly string[]): KnownActionKind[] {
   const platforms = new Set<string | undefined>(connectedApps);
-  if (process.platform === 'darwin') platforms.add('imessage');
   if (getSetting('phoneCallsEnabled')) platforms.add('phone');
   return KNOWN_ACTION_KINDS.filter(
     (kind) => !RETIRED_KINDS.has(kind) && platforms.has(manifestForKind(kind)?.platformSlug),

@@ -19,6 +19,7 @@ const CATALOG: ManagedMcpServers = {
   serverBackendTypes: { gmail: 'composio', shared: 'local' },
   selfIdentities: {},
   accountLabels: {},
+  localApps: [],
 };
 
 function entry(key: string, editToolsDisabled = false): LocalMcpServerEntry {

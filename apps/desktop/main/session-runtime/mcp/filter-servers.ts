@@ -29,6 +29,14 @@ function forCodeMode({ builtInServers, managedServers, managedServerBackendTypes
   };
 }
 
+/** A chat, a task or an automation may be limited to some of the user's apps and servers. */
+export function mayUseSource(
+  { sourceOverrides }: { sourceOverrides?: readonly string[] },
+  key: string,
+): boolean {
+  return !sourceOverrides?.length || sourceOverrides.includes(key);
+}
+
 /** Where keys collide, a managed server wins over a user's, and a user's over a built-in one. */
 export function filterAdditionalMcpServers(
   additional: Build,
@@ -38,6 +46,6 @@ export function filterAdditionalMcpServers(
   const { builtInServers, userServers, managedServers } = codeModeManagedConnectorsOnly
     ? forCodeMode(additional)
     : additional;
-  const isChosen = (key: string) => !sourceOverrides?.length || sourceOverrides.includes(key);
+  const isChosen = (key: string) => mayUseSource({ sourceOverrides }, key);
   return { merged: { ...builtInServers, ...keepKeys({ ...userServers, ...managedServers }, isChosen) } };
 }

@@ -7,6 +7,7 @@ import type { Logger } from '@ostral/shared/logging/logger';
 import type { LocalMcpStatusPort, StatusRecording, UserServerIdentity } from '../ports';
 import type { SessionRuntimeAgent } from '../session-runtime-agent';
 import type { AdditionalMcpServers } from './additional-servers';
+import { mayUseSource } from './filter-servers';
 import { userServerIdentity } from './user-servers';
 
 /** The observer copies what a running agent learns of the user's own MCP servers into their shown status. */
@@ -44,15 +45,16 @@ const DEFAULT_DIAGNOSTICS: Partial<Record<LocalStatus, string>> = {
 };
 
 function resolveLocalMcpRuntimeTarget(
-  { workspace, sourceOverrides, lastAdditionalServers: build }: ObservedSession,
+  session: ObservedSession,
   serverName: string,
 ): LocalMcpRuntimeTarget | null {
+  const { workspace, lastAdditionalServers: build } = session;
   const server = Object.values(build?.userServerEntries ?? {}).find(
     ({ key }) => toEngineName(key) === toEngineName(serverName),
   );
   if (!build || server?.effectiveState !== 'active') return null;
   const { key } = server;
-  if (sourceOverrides?.length && !sourceOverrides.includes(key)) return null;
+  if (!mayUseSource(session, key)) return null;
   if (key in build.managedServers || key in build.builtInServers) return null;
   return { ...userServerIdentity(workspace.id, server), server };
 }

@@ -8,7 +8,8 @@ import { getManagedCatalogSoon, getWorkspaceManagedCatalog } from './managed-cat
 type ManagedCatalogStatus =
   'loaded' | 'no_auth_provider' | 'no_session' | 'session_expired' | 'refresh_failed' | 'load_failed';
 
-export interface ManagedServerSet extends Pick<ManagedMcpServers, 'selfIdentities' | 'accountLabels'> {
+export interface ManagedServerSet
+  extends Pick<ManagedMcpServers, 'selfIdentities' | 'accountLabels' | 'localApps'> {
   managedServers: McpServerMap;
   managedSlugToProvider: Record<string, string>;
   managedServerBackendTypes: Record<string, string>;
@@ -35,6 +36,7 @@ function toServerSet(
     managedServerBackendTypes: catalog?.serverBackendTypes ?? {},
     selfIdentities: catalog?.selfIdentities ?? {},
     accountLabels: catalog?.accountLabels ?? {},
+    localApps: catalog?.localApps ?? [],
     managedCatalogStatus,
   };
 }

@@ -1,3 +1,4 @@
+import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import {
   formatQualifiedToolName,
@@ -6,8 +7,10 @@ import {
 } from '@ostral/core/tools/qualified-tool-name';
 import { getLocalMcpServerFeatureGateEnabled } from '@ostral/shared/config/feature-gates';
 import { loadAggregatedBlockedToolNames } from '@ostral/shared/config/permissions';
+import { localAppOfTool } from '@ostral/shared/session-tools/session-scoped-tools';
 import { isLocalMcpEnabled } from '@ostral/shared/workspaces/workspace-config';
-import type { LocalMcpPort } from '../ports';
+import type { SessionRuntimePorts } from '../ports';
+import { loadManagedServers, type ManagedServersDeps } from './managed-servers';
 import { userServerIdentity } from './user-servers';
 
 interface WorkingSession {
@@ -21,14 +24,18 @@ const STAND_DOWN = 'Do without it, look for no way around that, and tell the use
  * The reason to refuse a call of a tool that a turn would not be given if it began now. The engine goes on offering what
  * the running one began with.
  */
-export function refuseToolCall(
+export async function refuseToolCall(
   { workspace, givenUserServers = {} }: WorkingSession,
   toolName: string,
-  localMcp: LocalMcpPort | undefined,
-): string | undefined {
+  services: ManagedServersDeps & Pick<SessionRuntimePorts, 'localMcp'>,
+): Promise<string | undefined> {
+  const { localMcp } = services;
   const { id, rootPath } = workspace;
   if (loadAggregatedBlockedToolNames(rootPath).includes(toolName))
     return `The user has blocked this tool. ${STAND_DOWN}`;
+  const localApp = localAppOfTool(toolName);
+  if (localApp && !(await loadManagedServers(services, id)).localApps.includes(localApp))
+    return `${displayNameForSlug(localApp)} is not connected now. ${STAND_DOWN}`;
   const slug = parseQualifiedToolName(toolName)?.serverSlug;
   if (!slug) return undefined;
   const given = Object.values(givenUserServers).find(({ key }) => toEngineName(key) === slug);

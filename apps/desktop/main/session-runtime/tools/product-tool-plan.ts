@@ -43,6 +43,7 @@ export interface ToolPlanSession {
   id: string;
   workspace: { id: string; rootPath: string };
   todoTaskId?: string;
+  sourceOverrides?: readonly string[];
 }
 
 interface ToolPlanInput {

@@ -9,7 +9,6 @@ import { buildSessionRuntimeLocalClaudeSdkToolMaterialization } from './material
 import { composeSessionRuntimeSendPolicy, type RuntimeToolServices } from './send-policy';
 
 useFreshConfigFolder();
-const isMac = process.platform === 'darwin';
 
 const service = () => ({ createMcpServer: vi.fn(() => createSdkMcpServer({ name: 'any' })) });
 
@@ -19,6 +18,7 @@ function materialize(
   traceId: string,
   isHeartbeatSweep: boolean,
   connectedApps = ['gmail'],
+  localApps: string[] = [],
 ) {
   const policy = composeSessionRuntimeSendPolicy({
     session,
@@ -26,6 +26,7 @@ function materialize(
     traceId,
     turn: { isHeartbeatSweep },
     connectedApps,
+    localApps,
     codeModeEnabled: true,
   });
   return buildSessionRuntimeLocalClaudeSdkToolMaterialization({ ...policy, session, services });
@@ -47,8 +48,8 @@ test('a channel needs its service and its gate', () => {
     filesService: service(),
     actionCardService: service(),
   };
-  const channels = (services: RuntimeToolServices, sweep: boolean, connectedApps?: string[]) =>
-    connect(materialize(session, services, 't', sweep, connectedApps)).join(' ');
+  const channels = (services: RuntimeToolServices, sweep: boolean, ...apps: string[][]) =>
+    connect(materialize(session, services, 't', sweep, ...apps)).join(' ');
 
   expect(channels({}, true)).toBe('preferences session');
   expect(channels(all, false)).toBe(
@@ -65,18 +66,20 @@ test('a channel needs its service and its gate', () => {
   onTestFinished(() => void setMissingBackendFeatures([]));
   expect(channels(all, false)).toBe('preferences session automations connectors tasks files action_cards');
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
-    expect.objectContaining({ mode: 'full', kinds: ['gmail_send', ...(isMac ? ['imessage_send'] : [])] }),
+    expect.objectContaining({ mode: 'full', kinds: ['gmail_send'] }),
   );
   expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
     [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
     [{ kind: 'taskAttached', taskId: 'task' }],
   ]);
-  // None of Drive's tools sends a card. A Mac needs no app for one.
-  const cards = isMac ? ' action_cards' : '';
+  // None of Drive's tools sends a card.
   expect(channels(all, false, ['google-drive'])).toBe(
-    `preferences session automations connectors tasks files${cards}`,
+    'preferences session automations connectors tasks files',
   );
-  expect(channels(all, false, [])).toBe(`preferences session automations connectors tasks${cards}`);
+  expect(channels(all, false, [])).toBe('preferences session automations connectors tasks');
+  expect(channels(all, false, [], ['imessage'])).toBe(
+    'preferences session automations connectors tasks action_cards',
+  );
 });
 
 test("a server that the engine keeps reports the new turn's trace, and a changed setting replaces it", () => {

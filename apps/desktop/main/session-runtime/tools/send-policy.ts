@@ -1,8 +1,12 @@
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
 import { getLocalMcpServerFeatureGateEnabled } from '@ostral/shared/config/feature-gates';
-import { listCodeModeHiddenToolNames } from '@ostral/shared/session-tools/session-scoped-tools';
+import {
+  listCodeModeHiddenToolNames,
+  type SessionToolFilters,
+} from '@ostral/shared/session-tools/session-scoped-tools';
 import { canDraftActionCards, listSendableKinds, type RuntimeTurnKind } from '../launch/runtime-policy';
+import { mayUseSource } from '../mcp/filter-servers';
 import type { ActionCardPort, SessionRuntimePorts } from '../ports';
 import {
   buildSessionRuntimeProductToolPlan,
@@ -20,7 +24,7 @@ export interface RuntimeToolServices
 
 export interface SessionRuntimeSendPolicy {
   productToolPlan: ProductToolPlan;
-  sessionToolFilters: { hiddenToolNames: string[] };
+  sessionToolFilters: SessionToolFilters;
 }
 
 interface SendPolicyInput {
@@ -28,7 +32,10 @@ interface SendPolicyInput {
   traceId: string;
   turn: RuntimeTurnKind;
   services: RuntimeToolServices;
+  /** Those with a server. */
   connectedApps: readonly string[];
+  /** The connected ones that are reached on this machine. */
+  localApps: readonly string[];
   codeModeEnabled?: boolean;
 }
 
@@ -39,11 +46,12 @@ export function composeSessionRuntimeSendPolicy({
   turn,
   services,
   connectedApps,
+  localApps,
   codeModeEnabled = false,
 }: SendPolicyInput): SessionRuntimeSendPolicy {
   const { isHeartbeatSweep } = turn;
   const { todoTaskId } = session;
-  const cardKinds = listSendableKinds(connectedApps);
+  const cardKinds = listSendableKinds([...connectedApps, ...localApps]);
   return {
     productToolPlan: buildSessionRuntimeProductToolPlan({
       session,
@@ -52,7 +60,7 @@ export function composeSessionRuntimeSendPolicy({
         automations: Boolean(services.automationService),
         tasks: Boolean(services.tasksService),
         backend: Boolean(services.backendFetch),
-        // Only a connected app takes a file by its address.
+        // Only an app with a server takes a file by its address.
         files: Boolean(services.filesService) && connectedApps.length > 0,
         actionCards: Boolean(services.actionCardService) && cardKinds.length > 0,
       },
@@ -70,6 +78,9 @@ export function composeSessionRuntimeSendPolicy({
       actionCards: { mode: canDraftActionCards(turn) ? 'full' : 'list-only', kinds: cardKinds },
       includeMobileLog: isHeartbeatSweep,
     }),
-    sessionToolFilters: { hiddenToolNames: codeModeEnabled ? listCodeModeHiddenToolNames() : [] },
+    sessionToolFilters: {
+      hiddenToolNames: codeModeEnabled ? listCodeModeHiddenToolNames() : [],
+      localApps: localApps.filter((app) => mayUseSource(session, app)),
+    },
   };
 }

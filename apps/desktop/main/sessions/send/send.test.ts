@@ -478,6 +478,7 @@ test('a skill without its app is held back until the user runs it anyway', async
         serverBackendTypes: {},
         selfIdentities: {},
         accountLabels: {},
+        localApps: [],
       }),
       isRetryableManagedCatalogError: () => false,
     },

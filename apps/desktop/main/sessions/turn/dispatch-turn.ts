@@ -65,7 +65,7 @@ export async function dispatchTurn(
   turn: PreparedTurn,
 ): Promise<void> {
   const { request, lifecycle, agent, servers, contextBlocks, codeModeEnabled } = turn;
-  const { connectedApps } = servers;
+  const { connectedApps, localApps } = servers;
   const { services, log } = context;
   log.info(`Starting chat for session ${session.id}`);
   if (request.hasUserRow) await applySessionTurnInitialTitle(context, session, request);
@@ -87,6 +87,7 @@ export async function dispatchTurn(
       turn: request,
       services,
       connectedApps,
+      localApps,
       codeModeEnabled,
     }),
     session,

@@ -18,6 +18,7 @@ test('the engines of idle chats end but for the latest ones, and the next messag
         serverBackendTypes: {},
         selfIdentities: {},
         accountLabels: {},
+        localApps: [],
       }),
       isRetryableManagedCatalogError: () => true,
       fetchIntegrationsCatalog: async () => [],

@@ -12,6 +12,7 @@ import {
   runtimeTraceAttributes,
 } from '../../session-runtime/local/runtime-binding';
 import { findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
+import { mayUseSource } from '../../session-runtime/mcp/filter-servers';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
 import {
@@ -105,13 +106,13 @@ function reportServers(
 
 /** Without it, the agent would tell a user who asks for such a server that there is none. */
 function describeMissingServers(
-  { sourceOverrides }: SessionInstance,
+  session: SessionInstance,
   { additional, merged }: SessionRuntimeSourceSnapshot,
 ): OstralContextBlock[] {
   const { userServersInUse, skippedUserServerEntries, localMcpEditPolicySkippedServers } = additional;
   const listMissing = (keys: string[]) =>
     keys
-      .filter((key) => !(key in merged) && (!sourceOverrides?.length || sourceOverrides.includes(key)))
+      .filter((key) => !(key in merged) && mayUseSource(session, key))
       .map(quoteName)
       .join(', ');
   const inUse = listMissing(userServersInUse);

@@ -103,7 +103,7 @@ function buildAgentInput(
     isSessionUnwritten: () => isSessionUnwritten(session),
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
-    refuseToolCall: (toolName) => refuseToolCall(session, toolName, services.localMcp),
+    refuseToolCall: (toolName) => refuseToolCall(session, toolName, services),
     fileGuard: fileGuardOf(session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {

@@ -1,3 +1,4 @@
+import { mayUseSource } from '../../session-runtime/mcp/filter-servers';
 import type { SessionInstance } from '../session-instance';
 
 interface RuntimeSourceChange {
@@ -5,10 +6,6 @@ interface RuntimeSourceChange {
   sourceSlug: string;
   /** The session that the caller has reloaded itself. */
   excludeSessionId?: string;
-}
-
-function sessionUsesRuntimeSource({ sourceOverrides }: SessionInstance, sourceSlug: string): boolean {
-  return !sourceOverrides?.length || sourceOverrides.includes(sourceSlug);
 }
 
 export function selectSessionsForRuntimeSourceRefresh(
@@ -19,7 +16,7 @@ export function selectSessionsForRuntimeSourceRefresh(
     (session) =>
       session.workspace.id === change.workspaceId &&
       session.id !== change.excludeSessionId &&
-      sessionUsesRuntimeSource(session, change.sourceSlug),
+      mayUseSource(session, change.sourceSlug),
   );
 }
 

@@ -36,8 +36,9 @@ export interface SessionRuntimeSourceSnapshot {
   additional: AdditionalMcpServers;
   merged: McpServerMap;
   sourceSlugToProvider: Record<string, string>;
-  /** Each app once, however many accounts it has. */
+  /** Those with a server. Each once, however many accounts it has. */
   connectedApps: string[];
+  localApps: string[];
   telemetryAttributes: Attributes;
 }
 
@@ -151,6 +152,7 @@ export function applySessionRuntimeSourceSnapshot(
       merged,
       sourceSlugToProvider: { ...additional.managedSlugToProvider },
       connectedApps: [...new Set(Object.keys(additional.managedServers).map(baseSlugOf))],
+      localApps: additional.localApps,
       telemetryAttributes: {
         'mcp.server_count': Object.keys(merged).length,
         ...pickDefined(buildAttributes, TURN_ATTRIBUTES),

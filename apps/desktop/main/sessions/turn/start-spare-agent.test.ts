@@ -28,6 +28,7 @@ function withServer(notes: McpServerConfig): Partial<SessionServices> {
         serverBackendTypes: {},
         selfIdentities: {},
         accountLabels: {},
+        localApps: [],
       }),
       isRetryableManagedCatalogError: () => true,
       fetchIntegrationsCatalog: async () => [],

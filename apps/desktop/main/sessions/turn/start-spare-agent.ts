@@ -33,7 +33,13 @@ async function launchSpare(
   unwanted.addEventListener('abort', () => agent.dispose());
 
   const codeModeEnabled = getCodeModeEnabled();
-  const { connectedApps } = await rebuildAndSwapServers(context, session, agent, USER_TURN, codeModeEnabled);
+  const { connectedApps, localApps } = await rebuildAndSwapServers(
+    context,
+    session,
+    agent,
+    USER_TURN,
+    codeModeEnabled,
+  );
   if (unwanted.aborted) return;
   const turn = {
     session,
@@ -41,6 +47,7 @@ async function launchSpare(
     traceId: trace.traceId,
     turn: USER_TURN,
     connectedApps,
+    localApps,
     codeModeEnabled,
   };
   agent.startSpare?.(

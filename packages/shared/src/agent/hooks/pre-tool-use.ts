@@ -1,6 +1,7 @@
 import type { PreToolUseHookInput, SyncHookJSONOutput } from '@anthropic-ai/claude-agent-sdk';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
+import type { BackendConfig } from '../backend-config';
 import { isProjectClaudeOwnedWrite, validateConfigWrite } from './file-writes';
 import {
   CHROME_TOOL_PREFIX,
@@ -18,7 +19,7 @@ const BROWSER_WAIT_TOOL = 'mcp__session__browser_wait_for_user';
 export interface PreToolUseContext extends SkillContext {
   sdkCwd: string;
   knownFiles: KnownFiles;
-  refuseToolCall?: (toolName: string) => string | undefined;
+  refuseToolCall?: BackendConfig['refuseToolCall'];
   onChromeNeeded?: () => Promise<unknown>;
   onBrowserWait?: (agentId?: string) => void;
 }
@@ -66,7 +67,7 @@ export async function runPreToolUseHook(
 
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
-    context.refuseToolCall?.(toolName) ??
+    (await context.refuseToolCall?.(toolName)) ??
     (await context.knownFiles.refuseWrite(toolName, expanded)) ??
     validateConfigWrite(toolName, expanded, context) ??
     (await startChromeIfNeeded(toolName, context));

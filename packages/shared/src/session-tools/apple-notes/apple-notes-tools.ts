@@ -137,6 +137,6 @@ export function createAppleNotesTools(host: ScriptHost) {
 }
 
 export const appleNotesTools: SessionToolFamily = {
-  gate: 'macOS',
+  localApp: 'apple-notes',
   createTools: () => createAppleNotesTools({ platform: process.platform, run: runCommand }),
 };

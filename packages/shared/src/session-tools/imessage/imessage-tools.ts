@@ -110,6 +110,6 @@ export function createIMessageTools(query: ChatDbQuery) {
 }
 
 export const iMessageTools: SessionToolFamily = {
-  gate: 'macOS',
+  localApp: 'imessage',
   createTools: () => createIMessageTools(queryChatDb),
 };

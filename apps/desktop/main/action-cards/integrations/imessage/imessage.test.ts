@@ -39,11 +39,18 @@ function fakeMac(onScript: { sql?: string; stderr?: string } = {}) {
   return { run, scripts };
 }
 
-async function sendOn(platform: NodeJS.Platform, run: CommandRunner, edits = {}) {
+/** With iMessage connected. */
+async function startCards(platform: NodeJS.Platform, run: CommandRunner) {
   const cards = await startActionCards({
     localExec: createIMessageLocalExecutor({ platform, run, wait: async () => {} }),
   });
-  const card = await cards.draft('imessage_send', { to: '(555) 010-0123', message: BODY });
+  await cards.connect('imessage');
+  return { ...cards, draftText: () => cards.draft('imessage_send', { to: '(555) 010-0123', message: BODY }) };
+}
+
+async function sendOn(platform: NodeJS.Platform, run: CommandRunner, edits = {}) {
+  const cards = await startCards(platform, run);
+  const card = await cards.draftText();
   return cards.run(card, { action: 'send', params: { ...card.params, ...edits } });
 }
 
@@ -78,6 +85,22 @@ test('a text goes through the SMS service with its body quoted, and nothing runs
   expect(scripts).toEqual([
     'tell application "Messages"\n    send "Say \\"hi\\" \\\\ now" to buddy "(555) 010-0123" of (1st service whose service type = SMS)\nend tell',
   ]);
+});
+
+test('a draft waits while iMessage is disconnected, and can be sent once it is back', async () => {
+  const { run, scripts } = fakeMac(stores('is_sent', 1));
+  const { backend, draftText, reread, run: command } = await startCards('darwin', run);
+  const card = await draftText();
+  const send = () => command(card, { action: 'send', params: card.params });
+
+  await backend.send('POST', '/api/v1/disconnect', { workspaceId: backend.workspaceId, slug: 'imessage' });
+  expect(await send()).toMatchObject({ data: fails({ class: 'auth_revoked' }) });
+  expect(scripts).toEqual([]);
+  expect(await reread(card)).toMatchObject({ params: { message: BODY } });
+  await expect(draftText()).rejects.toThrow('no_accounts_connected');
+
+  backend.addAccount('imessage');
+  expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
 });
 
 test('a group is named by the members on whom the contacts agree', async () => {

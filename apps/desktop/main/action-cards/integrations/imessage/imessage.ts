@@ -1,5 +1,5 @@
 import type { CardParams } from '@ostral/action-cards-core/action-card';
-import { validationFailed } from '@ostral/action-cards-core/card-errors';
+import { type PreparationError, validationFailed } from '@ostral/action-cards-core/card-errors';
 import type { CreateContext, LocalExecError } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import {
@@ -61,7 +61,16 @@ function recipientShape(to: string): string {
   return to.includes('@') ? 'email' : 'phone';
 }
 
-async function addressTo(destination: MessagingDestination, params: CardParams, { logger }: CreateContext) {
+const APP = 'imessage';
+
+/** Also reads the conversation, for the card to show. */
+async function addressTo(
+  destination: MessagingDestination,
+  params: CardParams,
+  { logger, accounts }: CreateContext,
+) {
+  if (!(await accounts.has(APP)))
+    return err<PreparationError>({ kind: 'no_accounts_connected', accountKind: APP });
   const resolved = await resolveImessageDestination(destination);
   if (!resolved.ok) return validationFailed(resolved.error);
   return ok({
@@ -92,7 +101,11 @@ export const imessageSendIntegration = defineIntegration({
     return addressTo(destination, { ...current, sendAs: 'imessage' }, context);
   },
 
-  async onExecute({ destination, message, sendAs: channel = 'imessage' }, { localExec, signal, logger }) {
+  async onExecute(
+    { destination, message, sendAs: channel = 'imessage' },
+    { localExec, signal, logger, accounts },
+  ) {
+    if (!(await accounts.has(APP))) return err({ class: 'auth_revoked' });
     const resolved = await resolveImessageDestination(destination);
     if (!resolved.ok) return err({ class: 'validation_rejected', reason: resolved.error });
     const to = destinationTarget(resolved.value);
