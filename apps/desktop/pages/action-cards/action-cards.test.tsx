@@ -256,6 +256,38 @@ test('a card is dismissed with the last words that were typed in it, which the a
   expect(runs().slice(2)).toMatchObject([{ action: 'dismiss', id: drafted.id }]);
 });
 
+test('a press on a pill that has just moved under the pointer dismisses nothing', async () => {
+  const drafts = [card('one'), card('two'), card('three')];
+  const { runs } = showTray(...drafts);
+  const pills = () => screen.getAllByRole('button', { name: 'Dismiss action' });
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(pills().indexOf(this) * 208, 0, 24, 24);
+  });
+  list(...drafts);
+  now += 1000;
+  list(...drafts.slice(1));
+  fireEvent.click(pills()[0]!);
+  now += 1000;
+  fireEvent.click(pills()[1]!);
+  await waitFor(() => expect(runs()).toMatchObject([{ action: 'dismiss', id: drafts[2]?.id }]));
+});
+
+test.each([
+  ['a copied photo', '', 'Not attached: image.png'],
+  ['a copied file, beside its name', 'plan.pdf', 'Not attached: plan.pdf'],
+  ['cells, beside their picture', 'Mug\t9', undefined],
+])('on a card, %s is refused or pasted as text', (_, text, refusal) => {
+  const toast = vi.spyOn(appToast, 'error');
+  showTray(card('one'));
+  shortcut();
+  const files = [new File(['x'], text.endsWith('.pdf') ? text : 'image.png')];
+  const transfer = { files, types: ['Files'], getData: () => text };
+  const isLeftToField = fireEvent.paste(screen.getByRole('textbox'), { clipboardData: transfer });
+  expect([isLeftToField, toast.mock.calls[0]?.[0]]).toEqual([!refusal, refusal]);
+  fireEvent.drop(screen.getByRole('textbox'), { dataTransfer: transfer });
+  expect(toast).toHaveBeenCalledTimes(refusal ? 2 : 1);
+});
+
 test('a field that the user has only left again gives way to a revision', async () => {
   const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Lunch' };
   const says = (bcc: string, ms: number) => ({

@@ -5,6 +5,7 @@ import { rpc } from '../../bridge-client/requests';
 import { useOnReturn, useRefetchedOnReturn } from '../../stores/data/data-hooks';
 import { cn } from '../../ui/cn';
 import { Spinner } from '../../ui/spinner';
+import { refuseFiles } from '../attachments/refuse-files';
 import { type CardSendState, useCardSendState } from './card-send-state';
 import { CardTitleRow } from './card-title-row';
 import { type PrimaryAction, PrimaryButton } from './primary-button';
@@ -36,6 +37,7 @@ function StatusIcon({ succeeded, failed, inFlight }: CardSendState) {
 function Pill({ host, state, icon, title }: DrawnFrameProps) {
   return (
     <div
+      {...refuseFiles(host.card.kind)}
       data-action-card-id={host.card.id}
       className={cn(
         'ml-auto w-50 shrink-0 rounded-xl bg-popover-solid text-sm shadow-minimal',
@@ -74,7 +76,7 @@ function OpenCard({
   ...action
 }: DrawnFrameProps) {
   const { host, state } = action;
-  const { id, status, sendError, presentation } = host.card;
+  const { id, kind, status, sendError, presentation } = host.card;
   const ref = useCardMaxHeight();
   const lock = state.locked && 'full-ink pointer-events-none opacity-80';
   // The keyboard must not change what is on its way either.
@@ -83,6 +85,7 @@ function OpenCard({
   useCurrentThread(host.card);
   return (
     <section
+      {...refuseFiles(kind)}
       ref={ref}
       aria-label={`${presentation.platformName} card`}
       data-action-card-id={id}

@@ -18,14 +18,20 @@ function isPictureOfText(files: File[], text: string): boolean {
   return !files.some(isOfFile) && !/^\s*([a-z]+:\S+)?\s*$/i.test(text);
 }
 
+/** What is pasted as files rather than as text. */
+export function getPastedFiles(clipboard: DataTransfer): File[] {
+  const files = getClipboardFiles(clipboard);
+  return isPictureOfText(files, clipboard.getData('text/plain')) ? [] : files;
+}
+
 /** What to do in place of the platform's own paste, if anything. */
 function classifyPaste(
   clipboard: DataTransfer,
   { onFilesPaste, onLongTextPaste, onHtmlPaste }: PasteOutlets,
 ) {
-  const files = getClipboardFiles(clipboard);
+  const files = getPastedFiles(clipboard);
   const text = clipboard.getData('text/plain');
-  if (files.length > 0 && onFilesPaste && !isPictureOfText(files, text)) return () => onFilesPaste(files);
+  if (files.length > 0 && onFilesPaste) return () => onFilesPaste(files);
   const isLong = text.length > MAX_INLINE_LENGTH || text.split('\n').length > MAX_INLINE_LINES;
   if (isLong && onLongTextPaste) return () => onLongTextPaste(text);
   // Only the editing command puts the text on the undo stack.
