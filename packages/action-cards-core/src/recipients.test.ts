@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeRecipients } from './recipients';
+import { listUnreachable, normalizeRecipients } from './recipients';
 
 test.each([
   [
@@ -38,6 +38,10 @@ test.each([
     'Bo [Mail](mailto:bo@example.com) [Cy Cole](mailto:cy@example.com)',
     'Bo <bo@example.com>, cy@example.com',
   ],
+  // Pasted right behind an address.
+  ['ada@example.comBo Berg <bo@example.com>', 'ada@example.com, Bo Berg <bo@example.com>'],
+  ['ada@example.com"Berg, Bo" <bo@example.com>', 'ada@example.com, "Berg, Bo" <bo@example.com>'],
+  ['Ada@Example.Com Bo <bo@mail.theFirm.example>', 'Ada@Example.Com, Bo <bo@mail.theFirm.example>'],
   // Who has no address is not part of the next one's name.
   ['Anna, bo@example.com; cy@example.com', 'Anna, bo@example.com, cy@example.com'],
   ['"ada@example.com" eve@example.com', 'eve@example.com'],
@@ -98,4 +102,14 @@ test.each([
 ])('takes the recipients of %s', (pasted, recipients) => {
   expect(normalizeRecipients(pasted)).toBe(recipients);
   expect(normalizeRecipients(recipients)).toBe(recipients);
+});
+
+test('whose address is missing or only begun is told from the others', () => {
+  const whole = '"Berg, Bo" <bo@example.com>, cy+a@mail.example.co.uk, jörg@müller.example';
+  expect(listUnreachable(`Anna, ${whole}, Dee <dee@exam>, eve@example., fay@`)).toEqual([
+    'Anna',
+    'Dee <dee@exam>',
+    'eve@example',
+    'fay@',
+  ]);
 });

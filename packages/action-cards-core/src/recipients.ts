@@ -1,3 +1,8 @@
+/*
+ * Each address is somebody, who is named by the words before it on the same line, back to the one before, or else by those
+ * behind it. Words that belong to no address are somebody whose address is missing.
+ */
+
 const MAX_NAME_LENGTH = 60;
 /** Where one of a pair was deleted, the other does not reach to the name of the next recipient. */
 const OPENING_QUOTE = String.raw`(?<![^\s\p{Po}\p{Ps}>|])"`;
@@ -43,6 +48,9 @@ const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
 /** A screen draws it as a blank. */
 const EMPTY_BRAILLE = /\u2800/g;
 const SINGLE_QUOTED_NAME = /(?<![^\s,;])'([^"<>@;\r\n]*)'(?=\s*<)/g;
+/** The next one was pasted right behind an address, the end of which only a capital or a quotation mark tells. */
+const RUN_ON =
+  /(?=["\p{Lu}\p{Lo}])(?<=@[\p{L}\p{N}.-]{1,99}\.[a-z]{2,20})(?="?[\p{Lu}\p{Lo}][^.@\s<>]*[\s<])/gu;
 /** "<bo@example.com<mailto:bo@example.com>>" is how a link leaves Outlook as text. */
 const LINK_IN_BRACKETS = /<([^<>]*)<[^<>]*>\s*>/g;
 /** A link can bring a subject along. */
@@ -76,6 +84,7 @@ const withUsualSigns = (text: string): string =>
     .replace(EMPTY_BRAILLE, ' ')
     .replace(WIDE_SIGN, (sign) => sign.normalize('NFKC'))
     .replace(/[“”„]/g, '"')
+    .replace(RUN_ON, ', ')
     .replace(SINGLE_QUOTED_NAME, '"$1"')
     .replace(LINK_IN_BRACKETS, '<$1>')
     .replace(LINK_PARAMETERS, '')
@@ -173,6 +182,14 @@ export const normalizeRecipients = (text: string): string => listRecipients(text
 /** For those who take no names. Who has no address is there by name, and is refused. */
 export const recipientAddresses = (text: string): string[] =>
   readRecipients(text).map(({ name, address }) => address ?? name);
+
+const WHOLE_ADDRESS = /^[^@]+@[^@]+\.[^@.]{2,}$/;
+
+/** To whom no mail can go: those with a name alone, or with an address that is only begun. */
+export const listUnreachable = (text: string): string[] =>
+  readRecipients(text)
+    .filter(({ address = '' }) => !WHOLE_ADDRESS.test(address))
+    .map(writeRecipient);
 
 /** As they are written, also where the last is only begun. */
 export const splitRecipients = (text: string): string[] =>

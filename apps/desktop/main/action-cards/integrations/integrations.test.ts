@@ -117,6 +117,19 @@ test('a mail names a slow alias and its signature once they are known, and until
   ]);
 });
 
+test.each(['gmail', 'outlook'])(
+  'a %s mail goes to nobody while the address of one is only begun',
+  async (slug) => {
+    const cards = await startActionCards();
+    const mail = await cards.connect(slug, { tools: { [`${slug}_send_message`]: () => ({}) } });
+    const card = await cards.draft(`${slug}_send`, { ...NEW_MAIL, cc: 'Cy <cy@example.com>, dee@exam' });
+    expect(await cards.run(card, { action: 'send' })).toMatchObject({
+      data: { sendError: { reason: 'Not an email address: dee@exam.' } },
+    });
+    expect(mail.argsOf(`${slug}_send_message`)).toEqual([]);
+  },
+);
+
 test.each([
   ["the user's own mail", 'ADA@example.com', 'bo@example.com'],
   ["someone else's mail", 'Di <di@example.com>', 'di@example.com'],

@@ -25,8 +25,10 @@ import {
   emailDestinationView,
 } from '@ostral/action-cards-core/params/email-destination';
 import { emailPresentation } from '@ostral/action-cards-core/presentation';
+import { listUnreachable } from '@ostral/action-cards-core/recipients';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { findSwitchedAccount, prepareRoutedCard, rerouteTo } from '@ostral/action-cards-core/routing';
+import type { SendError } from '@ostral/action-cards-core/send-error';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
@@ -189,6 +191,19 @@ export function emailHooks(provider: EmailProvider) {
     onEdit: (change: ParamChange, current: CardParams, context: EditContext) =>
       editEmail(provider, change, current, context),
   };
+}
+
+/** A service would send to the others, or to whom the beginning of an address happens to name. */
+export function refuseUnreachable({
+  destination,
+  cc,
+  bcc,
+}: EmailParams): Result<never, SendError> | undefined {
+  const unreachable = [emailDestinationView(destination).to, cc, bcc].flatMap((text = '') =>
+    listUnreachable(text),
+  );
+  if (unreachable.length === 0) return undefined;
+  return err({ class: 'validation_rejected', reason: `Not an email address: ${unreachable.join(', ')}.` });
 }
 
 /** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */

@@ -17,6 +17,7 @@ import {
   isOwnAddress,
   ownAddresses,
   readReplyHeaders,
+  refuseUnreachable,
 } from './email-hooks';
 
 const SEND_AS_SEND_TIMEOUT_MS = 10_000;
@@ -109,6 +110,8 @@ export const gmailSendIntegration = defineIntegration({
     const { mcp, accounts, accountSlug } = context;
     if (!accountSlug)
       return err({ class: 'vendor_rejected', message: 'gmail_send execute: no accountSlug on context' });
+    const refusal = refuseUnreachable(params);
+    if (refusal) return refusal;
     // What the card could not name does not leave: neither another alias than the account's own, nor a signature.
     const account = await accounts.get(accountSlug);
     const sender = params.sender ?? (account ? ownAddresses(account)[0] : undefined);

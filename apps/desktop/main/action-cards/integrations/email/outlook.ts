@@ -16,6 +16,7 @@ import {
   isOwnAddress,
   ownAddresses,
   readReplyHeaders,
+  refuseUnreachable,
 } from './email-hooks';
 import { htmlText } from './html-text';
 
@@ -108,6 +109,8 @@ export const outlookSendIntegration = defineIntegration({
   async onExecute(params: z.infer<typeof outlookSendBodySchema>, context) {
     const { mcp, accountSlug } = context;
     if (!accountSlug) return unroutedSend('outlook_send');
+    const refusal = refuseUnreachable(params);
+    if (refusal) return refusal;
     return accountTools(mcp, 'outlook', accountSlug).send(
       'outlook_send_message',
       {
