@@ -44,13 +44,15 @@ const sqliteTool: CommandRunner = async (_command, [, database = '', query = '']
   return { stdout: JSON.stringify(db.prepare(query).all()), stderr: '', exitCode: 0, timedOut: false };
 };
 
+const sync = () => new ContactsSync({ showCapabilityBlockNotification() {} }, sqliteTool).syncContacts();
+
 test('a sync adds people and numbers, and loses nothing that only the file knew', async () => {
   const own = '---\nname: My people\n---\n';
   const tooWide = '| Cy | Cy Lo | a | b | c | d | e | f | g | h |';
   writeContactsFile(
     `${own}| Ada | Ada Lovelace | +1 9, +12 | ada@example.com | Friend\n${tooWide}\n| Bo | Bo Yu | | | x \\| y | | | | |\n`,
   );
-  await new ContactsSync({ showCapabilityBlockNotification() {} }, sqliteTool).syncContacts();
+  await sync();
   healContactsFile();
   const text = readFileSync(getContactsFilePath(), 'utf8');
   expect(text).toContain(tooWide);
@@ -58,8 +60,28 @@ test('a sync adds people and numbers, and loses nothing that only the file knew'
   expect(readContactsTable().rows).toMatchObject([
     { mention: 'Ada', phone: '+1 9, +12, +1 1', email: 'ada@example.com', relationship: 'Friend' },
     { mention: 'Bo', relationship: 'x | y', context: '' },
-    { mention: 'Ada Yonath', phone: '+1 5', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
+    { mention: 'Ada Yonath', phone: '', email: 'yonath@example.com', context: 'Lab — Chemist | Chair' },
+    { mention: 'Ada Yonath (+1 5)', canonicalName: 'Ada Yonath', phone: '+1 5', email: '' },
   ]);
+});
+
+test('what was deleted or corrected since the last sync stays so, and what is new is added to its own person', async () => {
+  await sync();
+  const rows = () => readContactsTable().rows.map(({ mention, phone }) => `${mention}: ${phone}`);
+  expect(rows()).toEqual(['ada: +1 1, +1 2', 'Ada Yonath: ', 'Ada Yonath (+1 5): +1 5']);
+  const text = readFileSync(getContactsFilePath(), 'utf8');
+  writeContactsFile(text.replace('+1 1, +1 2', '+1 1').replace(/^\| Ada Yonath \| .*\n/m, ''));
+
+  using db = createAddressBook('Sources/google');
+  db.exec(`
+    INSERT INTO ZABCDRECORD VALUES (1, 'Ada', 'Yonath', NULL, NULL), (2, 'Cy', NULL, NULL, NULL);
+    INSERT INTO ZABCDPHONENUMBER VALUES (1, '+15'), (1, '+1 6'), (2, '+1 7');`);
+  await sync();
+  expect(rows()).toEqual(['ada: +1 1', 'Ada Yonath (+1 5): +1 5, +1 6', 'Cy: +1 7']);
+
+  db.exec(`UPDATE ZABCDPHONENUMBER SET ZFULLNUMBER = '+1 8' WHERE ZOWNER = 2`);
+  await sync();
+  expect(rows()).toContain('Cy: +1 8');
 });
 
 test('a refusal asks for Full Disk Access once in a run', async () => {

@@ -1,71 +1,121 @@
+import { createHash } from 'node:crypto';
+import { isSameHandle } from '@ostral/shared/imessage/targets';
 import { writeContactsFile } from '@ostral/shared/prompts/contacts-file';
 import { type ContactsRow, formatContactsTable } from '@ostral/shared/prompts/contacts-table';
 import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
 import type { AddressBookContact } from './address-book';
 
 const keyOf = (name: string) => name.trim().toLowerCase();
+const comparable = (entry: string) => (entry.includes('@') ? keyOf(entry) : entry.replace(/\D/g, ''));
+const listOf = (cell: string) =>
+  cell
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean);
 
-/** An address book often has several cards for one person, each with other numbers. */
-function joinCards(cards: readonly AddressBookContact[]): Iterable<AddressBookContact> {
-  const people = new Map<string, AddressBookContact>();
-  for (const card of cards) {
-    const known = people.get(keyOf(card.name)) ?? card;
-    people.set(keyOf(card.name), {
-      ...(known.org ? known : card),
-      phones: [...new Set([...known.phones, ...card.phones])],
-      emails: [...new Set([...known.emails, ...card.emails])],
-    });
-  }
-  return people.values();
+/** The agent, the user and each address book write a number in a form of their own. */
+function isIn(entries: readonly string[], entry: string): boolean {
+  return entries.some((known) => comparable(known) === comparable(entry) || isSameHandle(known, entry));
 }
 
-/** The agent and the user write a number in another form than the address book does. */
-const comparable = (entry: string) => (entry.includes('@') ? keyOf(entry) : entry.replace(/\D/g, ''));
+const entriesOf = ({ phones, emails }: AddressBookContact) => [...phones, ...emails];
 
-/** The user and the agent add to the cell as well, so nothing in it is replaced. */
-function addToCell(cell: string, entries: readonly string[]): string {
-  const known = cell.split(',').map(comparable);
-  return [cell, ...entries.filter((entry) => !known.includes(comparable(entry)))].filter(Boolean).join(', ');
+function isReachedBy(person: AddressBookContact, entries: readonly string[]): boolean {
+  return entriesOf(person).some((entry) => isIn(entries, entry));
+}
+
+/**
+ * The people behind the cards of one name. Often it is one person, but cards that share no number and no address may be
+ * two people's, and a message to one must not reach the other.
+ */
+function joinCards(cards: readonly AddressBookContact[]): AddressBookContact[] {
+  return cards.reduce<AddressBookContact[]>((people, card) => {
+    const own = [...people.filter((person) => isReachedBy(person, entriesOf(card))), card];
+    const person = {
+      ...(own.find(({ org }) => org) ?? card),
+      phones: [...new Set(own.flatMap(({ phones }) => phones))],
+      emails: [...new Set(own.flatMap(({ emails }) => emails))],
+    };
+    return [...people.filter((other) => !own.includes(other)), person];
+  }, []);
+}
+
+/** Repairing the table keeps one row per mention, so a second Anna goes by her whole name. */
+function chooseMention(person: AddressBookContact, taken: ReadonlySet<string>): string {
+  const { name } = person;
+  const unique = `${name} (${entriesOf(person)[0]})`;
+  return [name.split(' ')[0] || name, name].find((mention) => !taken.has(keyOf(mention))) ?? unique;
+}
+
+/** Stands for a number or an address of a person. A search of the memory folder does not find them by it. */
+const stampOf = (name: string, entry: string) =>
+  createHash('sha256')
+    .update(`${keyOf(name)}\n${comparable(entry)}`)
+    .digest('base64url');
+
+export const stampEntries = (contacts: readonly AddressBookContact[]): string[] =>
+  contacts.flatMap((contact) => entriesOf(contact).map((entry) => stampOf(contact.name, entry)));
+
+/** The stamps of all that the address books held at the last merge, and hold at this one. */
+interface Change {
+  before: ReadonlySet<string>;
+  now: ReadonlySet<string>;
+}
+
+/** Only what has changed in the address book: the user and the agent delete, correct and add, too. */
+function applyChange(name: string, known: string[], listed: string[], { before, now }: Change): string[] {
+  const isOld = (entry: string) => before.has(stampOf(name, entry));
+  const kept = known.filter((entry) => !isOld(entry) || now.has(stampOf(name, entry)));
+  for (const entry of listed) if (!isOld(entry) && !isIn(kept, entry)) kept.push(entry);
+  return kept;
 }
 
 function mergeContactsIntoTable(
   existing: readonly ContactsRow[],
   contacts: readonly AddressBookContact[],
+  change: Change,
 ): ContactsRow[] {
   const rows = existing.map((row) => ({ ...row }));
-  // Reversed, so that the earlier of two equal names is the one kept.
-  const byName = new Map(rows.toReversed().map((row) => [keyOf(row.canonicalName), row]));
+  const rowsByName = Map.groupBy(rows, ({ canonicalName }) => keyOf(canonicalName));
   const mentions = new Set(rows.map(({ mention }) => keyOf(mention)));
-  for (const { name, org, title, phones, emails } of joinCards(contacts)) {
-    const known = byName.get(keyOf(name));
-    if (known) {
-      known.phone = addToCell(known.phone, phones);
-      known.email = addToCell(known.email, emails);
-      continue;
+  for (const [key, cards] of Map.groupBy(contacts, ({ name }) => keyOf(name))) {
+    const named = rowsByName.get(key) ?? [];
+    const namesakes = joinCards(cards);
+    for (const person of namesakes) {
+      const { name, org, title } = person;
+      const known =
+        named.find(({ phone, email }) => isReachedBy(person, listOf(`${phone},${email}`))) ??
+        (namesakes.length === 1 ? named[0] : undefined);
+      const phone = applyChange(name, listOf(known?.phone ?? ''), person.phones, change).join(', ');
+      const email = applyChange(name, listOf(known?.email ?? ''), person.emails, change).join(', ');
+      if (known) Object.assign(known, { phone, email });
+      if (known || !(phone || email)) continue;
+
+      const mention = chooseMention(person, mentions);
+      mentions.add(keyOf(mention));
+      rows.push({
+        mention,
+        canonicalName: name,
+        phone,
+        email,
+        relationship: '',
+        context: org && title ? `${org} — ${title}` : org,
+        channels: '',
+        confidence: 'address-book',
+        updated: '',
+      });
     }
-    // Repairing the table keeps one row per mention, so a second Anna goes by her whole name.
-    const firstName = name.split(' ')[0] || name;
-    const mention = mentions.has(keyOf(firstName)) ? name : firstName;
-    mentions.add(keyOf(mention));
-    rows.push({
-      mention,
-      canonicalName: name,
-      phone: phones.join(', '),
-      email: emails.join(', '),
-      relationship: '',
-      context: org && title ? `${org} — ${title}` : org,
-      channels: '',
-      confidence: 'address-book',
-      updated: '',
-    });
   }
   return rows;
 }
 
 /** Synchronous, so that no other write comes between reading the file and replacing it. Answers its row count. */
-export function mergeIntoContactsFile(contacts: readonly AddressBookContact[]): number {
+export function mergeIntoContactsFile(
+  contacts: readonly AddressBookContact[],
+  change: Change = { before: new Set(), now: new Set() },
+): number {
   const table = readContactsTable();
-  const rows = mergeContactsIntoTable(table.rows, contacts);
+  const rows = mergeContactsIntoTable(table.rows, contacts, change);
   writeContactsFile(formatContactsTable({ ...table, rows }));
   return rows.length;
 }
