@@ -667,7 +667,7 @@ describe('guards and questions', () => {
     writeFileSync(file_path, 'Dear Cy, as ever');
     model.script(write('Dear Bo, again'));
     await turn('Write again');
-    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Read it first')]);
+    expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Read all of it first')]);
     expect(readFileSync(file_path, 'utf8')).toBe('Dear Cy, as ever');
 
     model.script(edit, toolUse('Read', { file_path }), write('Hello Cy'));
@@ -686,6 +686,28 @@ describe('guards and questions', () => {
     chmodSync(file_path, 0o644);
     expect(readFileSync(file_path, 'utf8')).toBe('Hello Cy');
   });
+
+  test.each([
+    ['edited', { old_string: 'Dear', new_string: 'Hello' }],
+    ['read', { limit: 1 }],
+  ])(
+    'a file of which the agent has only %s a line since the user worked on it is not written over',
+    async (does, line) => {
+      const { model, rootPath, turn, lastRequest } = await startAgent();
+      const file_path = join(rootPath, 'letter.md');
+      const write = toolUse('Write', { file_path, content: 'Dear Ada' });
+      model.script(write);
+      await turn('Write');
+      writeFileSync(file_path, 'Dear Ada\nSee you on Monday');
+      model.script(toolUse(does === 'read' ? 'Read' : 'Edit', { file_path, ...line }), write);
+      await turn('Write again');
+      expect(lastToolResults(lastRequest())).toEqual([expect.stringContaining('Read all of it first')]);
+      expect(readFileSync(file_path, 'utf8')).toContain('See you on Monday');
+      model.script(toolUse('Read', { file_path }), write);
+      await turn('Read it');
+      expect(readFileSync(file_path, 'utf8')).toBe('Dear Ada');
+    },
+  );
 
   test('an invalid configuration write is refused, and the model is told why', async () => {
     const { model, rootPath, turn, lastRequest } = await startAgent();

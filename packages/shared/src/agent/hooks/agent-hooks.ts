@@ -42,7 +42,7 @@ export function buildAgentHooks(
     return { continue: true };
   };
   const noteFile: HookCallback = async (input) => {
-    if (input.hook_event_name === 'PostToolUse') getContext().knownFiles.note(input);
+    if (input.hook_event_name === 'PostToolUse') await getContext().knownFiles.note(input);
     return { continue: true };
   };
   const keepFiles: HookCallback = async (input) => {

@@ -1,12 +1,21 @@
-import { access } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
 import { isRecord } from '@ostral/core/json/is-record';
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { isWriteProtected } from '../../files/write-protection';
 
 const WRITING_TOOLS = new Set(['Write', 'NotebookEdit', 'Edit', 'MultiEdit']);
 /** An edit names the text that it replaces. These do not say what was there. */
 const REPLACING_TOOLS = new Set(['Write', 'NotebookEdit']);
+
+type NotedCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input' | 'tool_response'>;
+
+function showsAll({ tool_name: name, tool_response: response }: NotedCall): boolean {
+  const { numLines, totalLines } = fieldsOf(fieldsOf(response).file);
+  return name !== 'Edit' && !(Number(numLines) < Number(totalLines));
+}
 
 function pathIn(input: unknown, sdkCwd: string): string | undefined {
   const path = isRecord(input) && (input.file_path ?? input.notebook_path);
@@ -19,33 +28,39 @@ function pathIn(input: unknown, sdkCwd: string): string | undefined {
  */
 export class KnownFiles {
   /** Of the tools whose calls `note` is to hear of. */
-  static readonly matcher = 'Read|Write';
+  static readonly matcher = 'Read|Write|Edit';
 
-  private readonly paths = new Set<string>();
+  /** By path, when each was changed as the agent knows it. */
+  private readonly changedAt = new Map<string, number>();
 
   constructor(private readonly sdkCwd: string) {}
 
   /** Only for a call that has succeeded. */
-  note({ tool_input: input }: Pick<PostToolUseHookInput, 'tool_input'>): void {
-    const path = pathIn(input, this.sdkCwd);
-    if (path) this.paths.add(path);
+  async note(call: NotedCall): Promise<void> {
+    const path = pathIn(call.tool_input, this.sdkCwd);
+    const file = path && (await stat(path).catch(() => undefined));
+    if (!file) return;
+    const isOwnChange = call.tool_name === 'Edit' && this.changedAt.has(path);
+    if (isOwnChange || showsAll(call)) this.changedAt.set(path, file.mtimeMs);
+    else this.forgetIfChanged(path, file);
   }
 
   /** The reason to refuse a call that would undo what the user has done to a file. */
   async refuseWrite(toolName: string, input: Record<string, unknown>): Promise<string | undefined> {
     const path = WRITING_TOOLS.has(toolName) ? pathIn(input, this.sdkCwd) : undefined;
     // On a share that does not answer, this takes long.
-    const isThere =
-      path &&
-      (await access(path).then(
-        () => true,
-        () => false,
-      ));
-    if (!isThere) return undefined;
+    const file = path && (await stat(path).catch(() => undefined));
+    if (!file) return undefined;
     if (isWriteProtected(path))
       return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;
-    return REPLACING_TOOLS.has(toolName) && !this.paths.has(path)
-      ? `${path} may have changed since you last saw it. Read it first.`
-      : undefined;
+    if (!REPLACING_TOOLS.has(toolName)) this.forgetIfChanged(path, file);
+    else if (!this.changedAt.has(path))
+      return `${path} may have changed since you last saw it. Read all of it first, or edit only what is to change.`;
+    return undefined;
+  }
+
+  /** The engine takes the whole file for known once it has read or edited some of it. */
+  private forgetIfChanged(path: string, { mtimeMs }: Stats): void {
+    if (this.changedAt.get(path) !== mtimeMs) this.changedAt.delete(path);
   }
 }
