@@ -7,12 +7,13 @@ import {
 } from '@ostral/core/automations/automation-input';
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { listLabels } from '@ostral/shared/config/labels';
+import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { errorResult, jsonResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import type { ToolServer } from '../session-runtime/ports';
 import type { AutomationStore } from './automation-store';
-import { FIELD_DESCRIPTIONS, TOOL_DESCRIPTIONS, UNREAD_PROMPT_NOTE } from './tool-descriptions';
-import { automationResult, confirmationResult, toListEntry } from './tool-results';
+import { FIELD_DESCRIPTIONS, TOOL_DESCRIPTIONS } from './tool-descriptions';
+import { automationResult, confirmationResult, toListEntry, toToolView } from './tool-results';
 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
 interface WorkspaceAutomations {
@@ -30,10 +31,9 @@ const commonFields = {
 };
 
 export function createAutomationsToolServer(automations: WorkspaceAutomations): ToolServer {
-  /** By automation. The agent replaces no prompt that it has not read as it is now. */
-  const readPrompts = new Map<string, string>();
+  const known = new KnownRecords();
   function show(automation: Automation): Automation {
-    readPrompts.set(automation.id, automation.prompt);
+    known.show(automation.id, toToolView(automation));
     return automation;
   }
 
@@ -99,8 +99,8 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
     async ({ id, allow_frequent_schedule: confirmed, label_id: labelId, ...fields }) => {
       const current = automations.getStore().get(id);
       const input = parseUpdateAutomationInput({ ...fields, labelId });
-      if (input.prompt && input.prompt !== current.prompt && readPrompts.get(id) !== current.prompt)
-        return errorResult(`${UNREAD_PROMPT_NOTE}\n${show(current).prompt}`);
+      const refusal = known.refuse(id, toToolView(current), input);
+      if (refusal) return errorResult(refusal);
       const setsSchedule = input.cron || input.timezone || (input.enabled && !current.enabled);
       const confirmation =
         setsSchedule && !confirmed
@@ -110,9 +110,11 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
     },
   );
 
-  const remove = tool('delete_automation', TOOL_DESCRIPTIONS.delete, { id: nonEmpty }, async ({ id }) =>
-    jsonResult({ type: 'automation_deleted', id, name: automations.delete(id).name }),
-  );
+  const remove = tool('delete_automation', TOOL_DESCRIPTIONS.delete, { id: nonEmpty }, async ({ id }) => {
+    const refusal = known.refuse(id, toToolView(automations.getStore().get(id)));
+    if (refusal) return errorResult(refusal);
+    return jsonResult({ type: 'automation_deleted', id, name: automations.delete(id).name });
+  });
 
   return createSdkMcpServer({
     name: 'automations',

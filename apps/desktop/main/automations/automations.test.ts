@@ -577,7 +577,7 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
   expect(await call('update_automation', { id: 'broken', enabled: false })).toMatchObject({ nextRuns: [] });
 });
 
-test('an agent rewrites a prompt only after it has read what the user made of it', async () => {
+test('an agent changes or deletes an automation only after it has read what the user made of it', async () => {
   const { service, workspaceId } = await setUp();
   const tools = await connectToolServer(service.createMcpServer(workspaceId));
   const call = async (name: string, args: object) => (await tools.call(name, { ...args })).text;
@@ -593,6 +593,13 @@ test('an agent rewrites a prompt only after it has read what the user made of it
   expect(await update('Confirm all orders with the address')).toContain(`${own} or Ivo`);
   expect(service.get(workspaceId, id).prompt).toBe(`${own} or Ivo`);
   expect(await update('Confirm all')).toContain('"prompt":"Confirm all"');
+
+  service.update(workspaceId, id, { cron: '0 8 * * 5' });
+  expect(await call('update_automation', { id, name: 'Orders', cron: weekly.cron })).toContain('"0 8 * * 5"');
+  expect(service.get(workspaceId, id)).toMatchObject({ name: 'All orders', cron: '0 8 * * 5' });
+  service.update(workspaceId, id, { name: 'Orders on Friday' });
+  expect(await call('delete_automation', { id })).toContain('Orders on Friday');
+  expect(await call('delete_automation', { id })).toContain('automation_deleted');
 });
 
 // Last, because readiness is process-wide and stays unsettled for two minutes.

@@ -30,6 +30,3 @@ export const FIELD_DESCRIPTIONS = {
 
 export const NOT_SAVED_MESSAGE =
   'Warning: this automation was not saved. This cadence is unusually frequent and can exhaust monthly usage very quickly. Present this as a warning, not a heads-up; strongly recommend a once- or twice-daily cadence or a narrower work-hours schedule. Retry with allow_frequent_schedule set to true only if the user explicitly confirms this exact cadence after seeing the warning.';
-
-export const UNREAD_PROMPT_NOTE =
-  'Nothing was changed yet, since the user may have written this prompt. Update it again, with all of it that still holds:';

@@ -8,7 +8,7 @@ import { NOT_SAVED_MESSAGE } from './tool-descriptions';
 /** A proposal for a new automation has no id yet. */
 type Proposal = Omit<Automation, 'id'> & { id?: string };
 
-function toToolView({ id, name, prompt, cron, timezone, enabled, model, effort, labelId }: Proposal) {
+export function toToolView({ id, name, prompt, cron, timezone, enabled, model, effort, labelId }: Proposal) {
   return {
     id,
     name,

@@ -1,9 +1,15 @@
+import { pick } from '@ostral/core/records/pick';
 import type { NewProject, ProjectPatch, TaskProject } from '@ostral/core/tasks/project';
 import type { NewReviewItem } from '@ostral/core/tasks/review-item';
-import type { NewScheduledDispatch, ScheduledDispatchPatch } from '@ostral/core/tasks/scheduled-dispatch';
+import type {
+  NewScheduledDispatch,
+  ScheduledDispatchPatch,
+  ScheduledTaskDispatch,
+} from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { NewTask, TaskFilters, TaskPatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { BackendAnswer } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
@@ -14,6 +20,10 @@ export type TaskServiceResult<Data> =
 
 export type TaskOrigin =
   { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startWork: boolean };
+
+interface Identified {
+  id: string;
+}
 
 interface Outcome {
   /** Completes "Failed to …". */
@@ -30,10 +40,12 @@ const tasksAndMaybeProjects = (projectsChanged: boolean) =>
   projectsChanged ? ['tasks', 'projects'] : ['tasks'];
 
 /**
- * What the agent can do with tasks. An expected failure is a result whose message the agent reads, and a change
+ * What one agent can do with tasks. An expected failure is a result whose message the agent reads, and a change
  * tells the pages to refetch. Only a request that got no readable answer rejects.
  */
 export class TaskOperations {
+  private readonly known = new KnownRecords();
+
   constructor(private readonly deps: TaskDeps & { taskRunner: TaskRunner }) {}
 
   async createTask(input: NewTask, from: TaskOrigin): Promise<TaskServiceResult<TodoTask>> {
@@ -66,13 +78,14 @@ export class TaskOperations {
   async updateTask(id: string, patch: TaskPatch): Promise<TaskServiceResult<TodoTask>> {
     if (isEmpty(patch)) return { ok: false, message: 'No task fields were provided.' };
     const { taskApi, taskRunner } = this.deps;
-    let { description } = patch;
-    if (description) {
-      const current = await taskApi.fetchTask(id);
-      if (current.kind === 'data') description = keepUserText(current.data, description);
-    }
+    const action = 'update task';
+    const current = await this.read(taskApi.fetchTask(id), { action });
+    if (!current.ok) return current;
+    const refusal = this.known.refuse(id, current.data, pick(patch, ['title', 'projectId', 'labelIds']));
+    if (refusal) return { ok: false, message: refusal };
+    const description = patch.description && keepUserText(current.data, patch.description);
     return this.settle(taskRunner.update(id, { ...patch, description }), {
-      action: 'update task',
+      action,
       invalidates: tasksAndMaybeProjects(patch.projectId !== undefined),
     });
   }
@@ -81,16 +94,8 @@ export class TaskOperations {
     return this.updateTask(id, { status: 'canceled' });
   }
 
-  async listProjects(
-    workspaceId: string,
-    includeArchived = false,
-  ): Promise<TaskServiceResult<TaskProject[]>> {
-    const fetchProjects = (archived: boolean) =>
-      this.settle(this.deps.taskApi.listProjects(workspaceId, archived), { action: 'list projects' });
-    const active = await fetchProjects(false);
-    if (!active.ok || !includeArchived) return active;
-    const archived = await fetchProjects(true);
-    return archived.ok ? { ok: true, data: [...active.data, ...archived.data] } : archived;
+  async listProjects(workspaceId: string, includeArchived = false) {
+    return this.show(await this.readProjects(workspaceId, includeArchived));
   }
 
   createProject(workspaceId: string, { name, icon = null }: NewProject) {
@@ -101,7 +106,15 @@ export class TaskOperations {
     });
   }
 
-  updateProject(workspaceId: string, id: string, patch: ProjectPatch) {
+  async updateProject(
+    workspaceId: string,
+    id: string,
+    patch: ProjectPatch,
+  ): Promise<TaskServiceResult<TaskProject>> {
+    const current = await this.readProjects(workspaceId, true);
+    const project = current.ok && current.data.find((each) => each.id === id);
+    const refusal = project && this.known.refuse(id, project, patch);
+    if (refusal) return { ok: false, message: refusal };
     return this.settle(this.deps.taskApi.patchProject(workspaceId, id, patch), {
       action: 'update project',
       explained: true,
@@ -135,8 +148,16 @@ export class TaskOperations {
     });
   }
 
-  async updateScheduledDispatch(id: string, patch: ScheduledDispatchPatch) {
-    if (isEmpty(patch)) return { ok: false, message: 'No scheduled dispatch fields were provided.' } as const;
+  async updateScheduledDispatch(
+    workspaceId: string,
+    id: string,
+    patch: ScheduledDispatchPatch,
+  ): Promise<TaskServiceResult<ScheduledTaskDispatch>> {
+    if (isEmpty(patch)) return { ok: false, message: 'No scheduled dispatch fields were provided.' };
+    const pending = await this.readPendingDispatches(workspaceId);
+    const current = pending.ok && pending.data.find((each) => each.id === id);
+    const refusal = current && this.known.refuse(id, current, pick(patch, ['runAt']));
+    if (refusal) return { ok: false, message: refusal };
     return this.settle(this.deps.taskApi.patchScheduledDispatch(id, patch), {
       action: 'update scheduled dispatch',
       explained: true,
@@ -152,14 +173,30 @@ export class TaskOperations {
   }
 
   async listPendingDispatchesOfTask(workspaceId: string, taskId: string) {
-    const pending = await this.settle(
-      this.deps.taskApi.listScheduledDispatches(workspaceId, { limit: 200, status: 'scheduled' }),
-      { action: 'list scheduled dispatches', explained: true },
-    );
+    const pending = await this.readPendingDispatches(workspaceId);
     return pending.ok ? { ...pending, data: pending.data.filter((each) => each.taskId === taskId) } : pending;
   }
 
-  private async settle<Data>(
+  private readPendingDispatches(workspaceId: string) {
+    return this.read(
+      this.deps.taskApi.listScheduledDispatches(workspaceId, { limit: 200, status: 'scheduled' }),
+      { action: 'list scheduled dispatches', explained: true },
+    );
+  }
+
+  private async readProjects(
+    workspaceId: string,
+    includeArchived: boolean,
+  ): Promise<TaskServiceResult<TaskProject[]>> {
+    const fetchProjects = (archived: boolean) =>
+      this.read(this.deps.taskApi.listProjects(workspaceId, archived), { action: 'list projects' });
+    const active = await fetchProjects(false);
+    if (!active.ok || !includeArchived) return active;
+    const archived = await fetchProjects(true);
+    return archived.ok ? { ok: true, data: [...active.data, ...archived.data] } : archived;
+  }
+
+  private async read<Data>(
     request: Promise<BackendAnswer<Data>>,
     { action, explained, invalidates = [] }: Outcome,
   ): Promise<TaskServiceResult<Data>> {
@@ -173,5 +210,21 @@ export class TaskOperations {
     }
     for (const resource of invalidates) this.deps.broadcastInvalidation(resource);
     return { ok: true, data: answer.data };
+  }
+
+  private show<Data extends Identified | Identified[]>(
+    result: TaskServiceResult<Data>,
+  ): TaskServiceResult<Data> {
+    const shown: Identified[] = result.ok ? [result.data].flat() : [];
+    for (const record of shown) this.known.show(record.id, record);
+    return result;
+  }
+
+  /** For what the agent gets to see. */
+  private async settle<Data extends Identified | Identified[]>(
+    request: Promise<BackendAnswer<Data>>,
+    outcome: Outcome,
+  ): Promise<TaskServiceResult<Data>> {
+    return this.show(await this.read(request, outcome));
   }
 }

@@ -1,4 +1,5 @@
 import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { ofType, startAgent } from './agent.fixture';
@@ -8,7 +9,7 @@ const miniModel = 'claude-haiku-4-5-20251001';
 
 test('the model gets the product instruction, the date and the folder, and can store a preference', async () => {
   const { model, rootPath, turn, lastRequest } = await startAgent();
-  updatePreferences({ location: { city: 'Leeds', country: 'UK' } });
+  updatePreferences({ location: { country: 'UK' } });
   model.script([
     toolUse('mcp__preferences__update_user_preferences', { city: 'York', name: 'Ada', notes: '' }),
   ]);
@@ -30,11 +31,15 @@ test('the model gets the product instruction, the date and the folder, and can s
   expect(await notesOfTurn()).toMatchObject([{ message: expect.stringContaining('preferences changed') }]);
 });
 
-test('whoever replaces notes is told what they leave out', () => {
-  handleUpdatePreferences({ notes: 'Vegetarian\nLikes trains' });
-  expect(handleUpdatePreferences({ notes: 'Likes trains, not planes' })).toMatch(
-    /replaced .*\nVegetarian\n</s,
-  );
+test('a preference is replaced only by an agent that was just told what stands there', async () => {
+  const { call } = await connectToolServer(createPreferencesServer('session-1'));
+  const store = async (input: object) => (await call('update_user_preferences', { ...input })).text;
+  expect(await store({ notes: 'Vegetarian' })).toContain('Updated');
+  updatePreferences({ notes: 'Vegan', location: { city: 'Leeds' } });
+  expect(await store({ notes: 'Vegetarian\nLikes trains', city: 'York' })).toMatch(/"Leeds".*"Vegan"/);
+  expect(await store({ notes: 'Vegan\nLikes trains' })).toContain('Updated');
+  expect(await store({ notes: 'Likes tea' })).toContain('"Vegan\\nLikes trains"');
+  expect(loadPreferences()).toMatchObject({ notes: 'Vegan\nLikes trains', location: { city: 'Leeds' } });
 });
 
 test('a title comes from the small model, which is offered no tools', async () => {

@@ -1,8 +1,9 @@
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
-import { quoteText } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { loadPreferences, updatePreferences } from '../config/preferences';
+import { KnownRecords } from '../session-tools/known-records';
 import { getSessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
+import { errorResult, textResult } from '../session-tools/tool-result';
 
 const DESCRIPTION =
   'Store user preferences whenever you learn something worth remembering for future conversations: their name, time zone, location, preferred language or other relevant notes. Update only fields that you have confirmed; never guess.';
@@ -23,18 +24,12 @@ const inputShape = {
 
 type PreferencesInput = Partial<Record<keyof typeof inputShape, string>>;
 
-function filledIn(input: PreferencesInput, keys: Array<keyof PreferencesInput>): PreferencesInput {
-  return Object.fromEntries(keys.filter((key) => input[key]).map((key) => [key, input[key]]));
-}
-
-/** The user or another chat may have stored notes that this conversation has never seen. */
-function describeLostNotes(notes: string | undefined): string {
-  const lost = loadPreferences()
-    .notes?.split('\n')
-    .filter((line) => line.trim() && !notes?.includes(line.trim()));
-  return notes && lost?.length
-    ? `\nThe new notes replaced these. If any still hold, store the new notes again together with them:\n${quoteText(lost.join('\n'))}`
-    : '';
+/** An empty text changes nothing. */
+function filledIn(
+  input: PreferencesInput,
+  keys: readonly string[] = Object.keys(inputShape),
+): PreferencesInput {
+  return Object.fromEntries(Object.entries(input).filter(([key, text]) => text && keys.includes(key)));
 }
 
 export function handleUpdatePreferences(input: PreferencesInput): string {
@@ -43,20 +38,24 @@ export function handleUpdatePreferences(input: PreferencesInput): string {
   const locationFields = Object.keys(location).map((part) => `location.${part}`);
   const fields = [...Object.keys(updates), ...locationFields];
   if (fields.length === 0) return 'No preferences were updated (no valid fields provided)';
-  const lostNotes = describeLostNotes(updates.notes);
   updatePreferences({ ...updates, ...(locationFields.length > 0 && { location }) });
-  return `Updated user preferences: ${fields.join(', ')}${lostNotes}`;
+  return `Updated user preferences: ${fields.join(', ')}`;
 }
 
 export function createPreferencesServer(sessionId: string) {
+  const known = new KnownRecords();
   const updateTool = tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
     try {
+      const { location, ...preferences } = loadPreferences();
+      // Each time, since the answer to a change does not repeat the notes that the next one would replace.
+      const refusal = known.refuse('preferences', { ...preferences, ...location }, filledIn(input));
+      if (refusal) return errorResult(refusal);
       const text = handleUpdatePreferences(input);
       getSessionScopedToolCallbacks(sessionId)?.onPreferencesStored?.();
-      return { content: [{ type: 'text', text }] };
+      return textResult(text);
     } catch (error) {
       const message = error instanceof Error ? error.message : 'Unknown error';
-      return { content: [{ type: 'text', text: `Failed to update preferences: ${message}` }], isError: true };
+      return errorResult(`Failed to update preferences: ${message}`);
     }
   });
   return createSdkMcpServer({ name: 'preferences', version: '1.0.0', alwaysLoad: true, tools: [updateTool] });

@@ -60,9 +60,12 @@ async function schedule(
 
 async function update(
   operations: TaskOperations,
+  workspaceId: string,
   { id, instruction, agent_message: agentMessage, run_at: runAt }: z.output<typeof updateInput>,
 ): Promise<ToolResult> {
-  return followUpResult(await operations.updateScheduledDispatch(id, { instruction, agentMessage, runAt }));
+  return followUpResult(
+    await operations.updateScheduledDispatch(workspaceId, id, { instruction, agentMessage, runAt }),
+  );
 }
 
 async function cancel(operations: TaskOperations, id: string): Promise<ToolResult> {
@@ -87,7 +90,7 @@ export function createTaskFollowUpTools(workspaceId: string, { operations }: Tas
       'update_task_follow_up',
       'Update a pending one-off follow-up when its time, its instruction or its hand-off note changes.',
       updateInput.shape,
-      (args) => update(operations, args),
+      (args) => update(operations, workspaceId, args),
     ),
     tool('cancel_task_follow_up', 'Cancel a pending one-off follow-up.', cancelInput.shape, ({ id }) =>
       cancel(operations, id),
@@ -124,7 +127,7 @@ When a scheduled check-in is the right next move, schedule it. Do not tell the u
       'update_current_task_follow_up',
       'Update a pending follow-up of the current task when its time, its instruction or its hand-off note changes.',
       updateInput.shape,
-      (args) => ifOwn(args.id, () => update(operations, args)),
+      (args) => ifOwn(args.id, () => update(operations, context.workspaceId, args)),
     ),
     tool(
       'cancel_current_task_follow_up',

@@ -83,6 +83,36 @@ test('a fourth follow-up is answered with the three that are pending, until one 
   expect(await schedule()).toMatchObject({ type: 'scheduled_dispatch' });
 });
 
+test('an agent changes only what it has seen as the user has left it', async () => {
+  const { app, heartbeat, standalone } = await startContexts();
+  const answerOf = async (tools: typeof standalone, name: string, args: object) =>
+    JSON.parse((await tools.call(name, { ...args })).text).item;
+  const { id } = await answerOf(standalone, 'create_task', { title: 'Hall' });
+  const project = await answerOf(standalone, 'create_project', { name: 'Wedding' });
+  const followUp = await answerOf(heartbeat, 'schedule_task_follow_up', { ...FOLLOW_UP, task_id: id });
+  const label = dataOf(await app.resources.taskLabels.create(fromWindow({ input: { name: 'Urgent' } })));
+
+  await app.run({ action: 'update', id, title: 'Garden', labelIds: [label.id] });
+  await app.resources.projects.update(
+    fromWindow({ projectId: project.id, command: { type: 'rename', name: 'Anna & Ben' } }),
+  );
+  const runAt = '2099-01-05T09:00:00.000Z';
+  await app.resources.scheduledDispatches.update(fromWindow({ id: followUp.id, runAt }));
+
+  const changes: [typeof standalone, string, object, string][] = [
+    [standalone, 'update_task', { id, title: 'Hall in May', label_ids: [] }, `Garden.*${label.id}`],
+    [standalone, 'update_project', { project_id: project.id, name: 'The wedding' }, 'Anna & Ben'],
+    [heartbeat, 'update_task_follow_up', { ...FOLLOW_UP, id: followUp.id }, runAt],
+  ];
+  for (const [tools, name, args, own] of changes) {
+    expect(await tools.call(name, { ...args })).toEqual({
+      text: expect.stringMatching(new RegExp(`^Nothing was changed yet.*${own}`)),
+      isError: true,
+    });
+    expect(await tools.call(name, { ...args })).toMatchObject({ isError: false });
+  }
+});
+
 test("the tools of the current task cannot reach another task's follow-ups", async () => {
   const { app, heartbeat, attached } = await startContexts();
   const other = { ...FOLLOW_UP, task_id: (await app.addTask('Other')).id };

@@ -28,7 +28,7 @@ function createToolsOfRole(context: TasksServerContext, deps: TaskToolDeps): Sdk
   }
 }
 
-/** The "tasks" tool server of one turn. It keeps no state of its own. */
+/** The "tasks" tool server of one agent. */
 export function createTasksServer(context: TasksServerContext, deps: TaskToolDeps): ToolServer {
   return createSdkMcpServer({
     name: 'tasks',

@@ -16,6 +16,7 @@ async function openNotes(result: Partial<CommandResult>) {
 }
 
 const record = (...fields: string[]) => `${fields.join('\u001e')}\u001d`;
+const noteSaying = (text: string) => record('1', 'T', 'Notes', '', '', 'false', 'false', '', text, '');
 
 test('the newest notes are listed first', async () => {
   const stdout = `${record('1', 'Old', 'Notes', '', '2024-01-01', 'false', 'false', 'a')}${record('2', '', '', '', '2025-01-01', 'true', 'TRUE', '')}\n`;
@@ -27,7 +28,7 @@ test('the newest notes are listed first', async () => {
 
 test('input enters a script only as escaped literals', async () => {
   const { call, scripts } = await openNotes({
-    stdout: record('1', 'T', 'Notes', '', '', 'false', 'false', '', 'Body', ''),
+    stdout: noteSaying('Body'),
   });
   const { text } = await call('apple_notes_create_note', { title: '\\" & quit', body: 'a < b\n\nc' });
   expect(scripts[0]).toContain(
@@ -36,14 +37,13 @@ test('input enters a script only as escaped literals', async () => {
   expect(text).toMatch(/^Created Apple Notes note\..*Plaintext:\nBody$/s);
 });
 
-test('an agent that rewrites a note gets back what the user had written', async () => {
-  const { call, scripts } = await openNotes({
-    stdout: record('1', 'T', 'Notes', '', '', 'false', 'false', '', 'Milk', 'Milk\nCall Anna'),
-  });
-  expect((await call('apple_notes_update_note', { noteId: '1', body: 'Milk' })).text).toMatch(
-    /Plaintext:\nMilk\n\nThis replaced.*Call Anna/s,
-  );
-  expect(scripts[0]).toMatch(/set formerText to my plainTextOf\(theNote\)\n {2}set body/);
+test('a note is rewritten only after the agent has read what it says now', async () => {
+  const { call, scripts } = await openNotes({ stdout: noteSaying('Milk\nCall Anna') });
+  const update = () => call('apple_notes_update_note', { noteId: '1', body: 'Milk' });
+  expect(await update()).toEqual({ text: expect.stringContaining('Call Anna'), isError: true });
+  expect(scripts.join()).not.toContain('set body');
+  expect(await update()).toMatchObject({ isError: false });
+  expect(scripts.join()).toContain('set body');
 });
 
 test.each([
@@ -60,10 +60,14 @@ test.each([
 });
 
 test('a note with attachments keeps its text, and can get a new title', async () => {
-  const { call, scripts } = await openNotes({});
+  const { call, scripts } = await openNotes({ stdout: noteSaying('x') });
   await call('apple_notes_append_note', { noteId: '1', text: 'x' });
-  await call('apple_notes_update_note', { noteId: '1', title: 'T', body: 'x' });
+  await call('apple_notes_update_note', { noteId: '1', title: 'New', body: 'y' });
   await call('apple_notes_update_note', { noteId: '1', title: 'T' });
   const refusal = /if \(count of attachments of theNote\) > 0 then error.*\n {2}set /;
-  expect(scripts.map((script) => refusal.test(String(script)))).toEqual([true, true, false]);
+  expect(
+    scripts
+      .filter((script) => /\n {2}set (?:body|name)/.test(String(script)))
+      .map((script) => refusal.test(String(script))),
+  ).toEqual([true, true, false]);
 });

@@ -1,8 +1,8 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { quoteText } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { runCommand } from '../../process/command-runner';
+import { KnownRecords } from '../known-records';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import {
@@ -10,6 +10,7 @@ import {
   formatAppleNotesRead,
   formatAppleNotesSummaries,
   NOTE_FIELDS,
+  type Note,
   parseRecords,
 } from './note-records';
 import {
@@ -40,40 +41,47 @@ const listFields = {
     .describe(`Most notes to return (default: ${DEFAULT_LIMIT})`),
 };
 
-function describeList(title: string, limit = DEFAULT_LIMIT) {
-  return (output: string) => {
-    const notes = parseRecords(output, NOTE_FIELDS).sort((a, b) => b.updatedAt.localeCompare(a.updatedAt));
-    return formatAppleNotesSummaries(title, notes.slice(0, limit));
-  };
-}
-
-function describeNote(output: string): string {
+function readNote(output: string): Note {
   const notes = parseRecords(output, FULL_NOTE_FIELDS);
   if (!notes[0] || notes.length > 1) throw new Error(`Expected one Apple Notes record, got ${notes.length}`);
-  return formatAppleNotesRead(notes[0]);
+  return notes[0];
 }
 
-function describeChange(headline: string) {
-  return (output: string) => {
-    const [note] = parseRecords(output, FULL_NOTE_FIELDS);
-    if (!note) throw new Error('AppleScript returned no records');
-    const { html: formerText } = note;
-    const text = `${headline}\n\n${formatAppleNotesRead({ ...note, html: undefined })}`;
-    // The user may have added to it since the agent read it, and Notes keeps no earlier version.
-    return formerText
-      ? `${text}\n\nThis replaced the text below. If anything that is missing now still holds, put it back:\n${quoteText(formerText)}`
-      : text;
-  };
-}
+const textsOf = ({ title, plaintext }: Note) => ({ title, body: plaintext });
 
 export function createAppleNotesTools(host: ScriptHost) {
-  async function answer(script: string, describe: (output: string) => string): Promise<ToolResult> {
+  /** Notes keeps no earlier version of what is replaced. */
+  const known = new KnownRecords();
+
+  const describeList =
+    (title: string, limit = DEFAULT_LIMIT) =>
+    (output: string) => {
+      const found = parseRecords(output, NOTE_FIELDS).sort((a, b) => b.updatedAt.localeCompare(a.updatedAt));
+      const notes = found.slice(0, limit);
+      for (const note of notes) known.show(note.id, { title: note.title });
+      return formatAppleNotesSummaries(title, notes);
+    };
+
+  function describeNote(output: string): string {
+    const note = readNote(output);
+    known.show(note.id, textsOf(note));
+    return formatAppleNotesRead(note);
+  }
+
+  const describeChange = (headline: string) => (output: string) => `${headline}\n\n${describeNote(output)}`;
+
+  const run = (script: string) => runAppleNotesScript(host, script);
+
+  async function attempt(work: () => Promise<string>): Promise<ToolResult> {
     try {
-      return textResult(describe(await runAppleNotesScript(host, script)));
+      return textResult(await work());
     } catch (error) {
       return errorResult(`Apple Notes error: ${toErrorMessage(error)}`);
     }
   }
+
+  const answer = (script: string, describe: (output: string) => string) =>
+    attempt(async () => describe(await run(script)));
 
   return [
     tool(
@@ -128,10 +136,17 @@ export function createAppleNotesTools(host: ScriptHost) {
         body: z.string().optional().describe('A new body'),
         bodyFormat,
       },
-      async (input) =>
-        input.title === undefined && input.body === undefined
-          ? errorResult('Apple Notes update requires title or body.')
-          : answer(buildUpdateScript(input), describeChange('Updated Apple Notes note.')),
+      async (input) => {
+        const { noteId: id, title, body } = input;
+        if (title === undefined && body === undefined)
+          return errorResult('Apple Notes update requires title or body.');
+        return attempt(async () => {
+          const current = readNote(await run(buildReadScript({ noteId: id })));
+          const refusal = known.refuse(id, textsOf(current), { title, body });
+          if (refusal) throw new Error(refusal);
+          return describeChange('Updated Apple Notes note.')(await run(buildUpdateScript(input)));
+        });
+      },
     ),
   ];
 }

@@ -183,10 +183,8 @@ export function buildUpdateScript({
   return script(
     selectNote(noteId),
     ...(body === undefined ? [] : [REFUSE_ATTACHMENTS]),
-    `set formerText to ${body === undefined ? '""' : 'my plainTextOf(theNote)'}`,
     ...(title === undefined ? [] : [`set name of theNote to ${asStringLiteral(title)}`]),
     ...(body === undefined ? [] : [`set body of theNote to ${bodyLiteral(body, bodyFormat)}`]),
-    // In the place of the HTML.
-    'return my fullRecordForNote(theNote, formerText)',
+    RETURN_NOTE,
   );
 }

@@ -1,0 +1,44 @@
+import { isDeepStrictEqual } from 'node:util';
+import { pick } from '@ostral/core/records/pick';
+import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+
+type Fields<Value = unknown> = Readonly<Record<string, Value>>;
+
+/** The user sees no difference between what is absent and what is empty. */
+const contentOf = (value: unknown) =>
+  Array.isArray(value) && value.length === 0 ? undefined : value || undefined;
+
+const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
+
+/** What changes would replace that was written since the agent saw it. An undefined change changes nothing. */
+export function findUnseen<Value>(
+  seen: Fields<Value>,
+  current: Fields<Value>,
+  changes: Fields<Value>,
+): Fields<Value> {
+  const isUnseen = (key: string) =>
+    changes[key] !== undefined && !isSame(changes[key], current[key]) && !isSame(seen[key], current[key]);
+  return pick(current, Object.keys(changes).filter(isUnseen));
+}
+
+/**
+ * What an agent has seen of the records that the user can change, too. As it writes over no file that has changed since it
+ * read it, it changes no field and deletes no record that says something else by now: it is told what stands there first.
+ */
+export class KnownRecords {
+  private readonly seen = new Map<string, Fields>();
+
+  show(id: string, record: object): void {
+    this.seen.set(id, { ...this.seen.get(id), ...record });
+  }
+
+  /** Why the agent may not make the changes yet, or delete the record. It may once it has read the answer. */
+  refuse(id: string, record: object, changes?: object): string | undefined {
+    const current: Fields = { ...record };
+    const deletion = Object.fromEntries(Object.keys(current).map((key) => [key, null]));
+    const unseen = findUnseen(this.seen.get(id) ?? {}, current, { ...(changes ?? deletion) });
+    if (Object.keys(unseen).length === 0) return undefined;
+    this.show(id, unseen);
+    return `Nothing was changed yet, since this is not as you last saw it, and the user may have written it: ${withoutSpecialTags(JSON.stringify(unseen))}. Call again with only what is still to change, and keep what still holds.`;
+  }
+}
