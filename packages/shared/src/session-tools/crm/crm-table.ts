@@ -1,6 +1,7 @@
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { onOneLine } from '@ostral/core/text/quoted-text';
 import { plainSpellings } from '@ostral/core/text/typed-pattern';
+import { findUnseen } from '../known-records';
 import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
@@ -15,11 +16,17 @@ const columnId = (heading: string) => heading.toLowerCase().replace(/[\s_-]+/g, 
 const isPlaceholder = (column: string, cell: string) =>
   Boolean(cell) && IDENTIFIER_COLUMNS.includes(columnId(column)) && !IDENTIFIER.test(cell);
 
-/** The filled cells in the form in which rows are compared: "https://www.Acme.example/" is "acme.example". */
+/** In the form in which cells are compared: "https://www.Acme.example/" is "acme.example". */
+const plainText = (cell: string) =>
+  cell
+    .trim()
+    .toLowerCase()
+    .replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '');
+
+/** The filled cells. */
 function comparable(row: Row): Map<string, string> {
   const cells = Object.entries(row).flatMap(([column, cell]) => {
-    const text = cell.trim().toLowerCase();
-    const plain = text.replace(/^(?:https?:\/\/)?(?:www\.)?|\/$/g, '');
+    const plain = plainText(cell);
     return plain && !isPlaceholder(column, cell) ? [[columnId(column), plain] as const] : [];
   });
   return new Map(cells);
@@ -34,7 +41,6 @@ function wordsIn(cells: ReadonlyMap<string, string>, isMeant: (column: string) =
   return (text.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
 }
 
-/** Read once: of a list of one company's people, each row is compared with all others. */
 function readRow(row: Row) {
   const cells = comparable(row);
   const wordsUnder = (columns: RegExp) => wordsIn(cells, (column) => columns.test(column));
@@ -75,26 +81,53 @@ function areOne(saved: ReadRow, row: ReadRow): boolean {
   return areAlike(saved[field], row[field]) && (identifier !== 'email' || areNamedAlike(saved, row));
 }
 
-/** Which of the saved rows the new one updates: of several, the one that is most like it. */
-function findRow(saved: ReadRow[], row: ReadRow, written: Set<number>): number | undefined {
-  const matches = saved.flatMap((other, position) => {
-    if (!areOne(other, row)) return [];
-    const common = [...row.cells].filter(([column]) => other.cells.has(column));
-    const equal = common.filter(([column, cell]) => other.cells.get(column) === cell).length;
-    // Rows that are listed at once and differ are never one.
-    const isAnother = written.has(position) && equal < common.length;
-    return isAnother ? [] : { position, equal };
-  });
-  return matches.sort((one, other) => other.equal - one.equal || other.position - one.position)[0]?.position;
+/** A column may be called "constructor", which every row inherits. */
+const cellOf = (row: Row, column: string) => (Object.hasOwn(row, column) && row[column]) || '';
+
+/** The rows of a list, each read once: of one company's people, each new one is compared with all others. */
+class RowList {
+  readonly rows: Row[];
+  private readonly readRows: ReadRow[];
+  private readonly written = new Set<number>();
+
+  constructor(rows: readonly Row[]) {
+    this.rows = [...rows];
+    this.readRows = rows.map(readRow);
+  }
+
+  /** Where the row is that the new one updates: of several, the one that is most like it. Or else the end. */
+  findPlace(row: Row): number {
+    const read = readRow(row);
+    const matches = this.readRows.flatMap((other, place) => {
+      if (!areOne(other, read)) return [];
+      const common = [...read.cells].filter(([column]) => other.cells.has(column));
+      const equal = common.filter(([column, cell]) => other.cells.get(column) === cell).length;
+      // Rows that are listed at once and differ are never one.
+      const isAnother = this.written.has(place) && equal < common.length;
+      return isAnother ? [] : { place, equal };
+    });
+    const [found] = matches.sort((one, other) => other.equal - one.equal || other.place - one.place);
+    return found?.place ?? this.rows.length;
+  }
+
+  write(place: number, row: Row): void {
+    this.rows[place] = row;
+    this.readRows[place] = readRow(row);
+    this.written.add(place);
+  }
 }
 
-function listReplaced(saved: Row, merged: Row): string[] {
-  const [before, after] = [comparable(saved), comparable(merged)];
-  const isKept = (column: string) => before.get(columnId(column)) === after.get(columnId(column));
-  const lost = Object.keys(saved).filter((column) => before.has(columnId(column)) && !isKept(column));
-  const subject = Object.keys(saved).find((column) => saved[column] && isKept(column)) ?? '';
-  const values = lost.map((column) => `${column} was "${saved[column]}"`).join(', ');
-  return values ? [onOneLine(`${saved[subject]}: ${values}`)] : [];
+/** In the form in which they are compared. */
+function cellsUnder(columns: string[], row: Row): Row {
+  const cells = comparable(row);
+  return Object.fromEntries(columns.map((column) => [column, cells.get(columnId(column)) ?? '']));
+}
+
+/** What the row says in these columns, after the first of the others, by which it is known. */
+function describe(row: Row, columns: string[]): string {
+  const subject = Object.keys(row).find((column) => row[column] && !columns.includes(column)) ?? '';
+  const cells = columns.map((column) => `${column} "${cellOf(row, column)}"`).join(', ');
+  return onOneLine(`${cellOf(row, subject)}: ${cells || 'no longer there'}`);
 }
 
 interface MergedTable extends CsvTable {
@@ -102,13 +135,17 @@ interface MergedTable extends CsvTable {
   updated: number;
   /** What each changed row said before, for whoever sees that it still holds, or that two rows were taken for one. */
   replaced: string[];
+  /** What those rows say that were left as they are. */
+  unseen: string[];
+  /** The rows as the agent knows them from now on. */
+  known: Row[];
 }
 
 /**
  * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
- * into the table stay.
+ * into the table stay, and so does what they have written, corrected or deleted since the agent saw the row.
  */
-export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
+export function mergeRows(table: CsvTable, incoming: Row[], knownRows: readonly Row[]): MergedTable {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
   const headingOf = (column: string) =>
     table.headers.includes(column) ? column : (headings.get(columnId(column)) ?? column);
@@ -118,31 +155,46 @@ export function mergeRows(table: CsvTable, incoming: Row[]): MergedTable {
     ),
   );
 
-  const rows = [...table.rows];
-  const known = rows.map(readRow);
-  const written = new Set<number>();
-  const replaced: string[] = [];
+  const [list, known] = [new RowList(table.rows), new RowList(knownRows)];
+  const headers = new Set(table.headers);
+  const [replaced, unseen]: [string[], string[]] = [[], []];
   for (const row of plain) {
-    const position = findRow(known, readRow(row), written) ?? rows.length;
-    const saved = rows[position] ?? {};
-    const news = Object.entries(row).filter(
-      ([column, cell]) => !saved[column] || !isPlaceholder(column, cell),
+    const [place, knownPlace] = [list.findPlace(row), known.findPlace(row)];
+    const [saved = {}, seen = {}] = [list.rows[place], known.rows[knownPlace]];
+    const news = Object.fromEntries(
+      Object.entries(row).filter(([column, cell]) => {
+        const own = cellOf(saved, column);
+        return !own || (!isPlaceholder(column, cell) && plainText(cell) !== plainText(own));
+      }),
     );
-    const merged = { ...saved, ...Object.fromEntries(news) };
-    replaced.push(...listReplaced(saved, merged));
-    rows[position] = merged;
-    known[position] = readRow(merged);
-    written.add(position);
+    const merged = { ...saved, ...news };
+    const cells = (of: Row) => cellsUnder(Object.keys(merged), of);
+    const corrected = findUnseen(cells(seen), cells(saved), cells(merged));
+    if (Object.keys(corrected).length > 0) {
+      unseen.push(list.rows[place] ? describe(saved, Object.keys(corrected)) : describe(row, []));
+      if (list.rows[place]) list.write(place, saved);
+      known.write(knownPlace, { ...seen, ...corrected });
+      continue;
+    }
+    const lost = Object.keys(findUnseen({}, cells(saved), cells(merged)));
+    if (lost.length > 0) replaced.push(describe(saved, lost));
+    list.write(place, merged);
+    known.write(knownPlace, { ...seen, ...news });
+    for (const column of Object.keys(row)) headers.add(column);
   }
-  const added = rows.length - table.rows.length;
-  const headers = [...new Set([...table.headers, ...plain.flatMap(Object.keys)])];
-  return { headers, rows, added, updated: incoming.length - added, replaced };
+  const added = list.rows.length - table.rows.length;
+  return {
+    headers: [...headers],
+    rows: list.rows,
+    added,
+    updated: incoming.length - unseen.length - added,
+    replaced,
+    unseen,
+    known: known.rows,
+  };
 }
 
-function cellsOf(row: Row, headers: string[]): string[] {
-  // A column may be called "constructor", which every row inherits.
-  return headers.map((header) => (Object.hasOwn(row, header) && row[header]) || '');
-}
+const cellsOf = (row: Row, headers: string[]) => headers.map((header) => cellOf(row, header));
 
 export function serializeRowsToCsv({ headers, rows }: CsvTable, separator = ','): string {
   return [headers, ...rows.map((row) => cellsOf(row, headers))]

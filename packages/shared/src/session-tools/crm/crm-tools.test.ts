@@ -18,6 +18,7 @@ test('rows merge across sessions by their first identifier', async () => {
     collection: '../Le ads',
     rows: [{ website: 'a.example', note: 'says "hi",\nbye', email: 'x@a.example' }, { note: 'anonymous' }],
   });
+  await second.call('read_crm', { collection: 'leads' });
   const rows: object[] = [
     { website: ' https://www.A.example/', email: '', constructor: 'Acme' },
     { note: 'another' },
@@ -29,7 +30,7 @@ test('rows merge across sessions by their first identifier', async () => {
     '2 new rows added, 2 existing rows updated, 4 total rows in "leads".',
   );
   expect(readFileSync(join(first.workspaceRootPath, 'crm', 'leads.csv'), 'utf8')).toBe(
-    '\uFEFFwebsite,note,email,constructor,domain\n https://www.A.example/,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,B.example',
+    '\uFEFFwebsite,note,email,constructor,domain\na.example,"says ""hi"",\nbye",,Acme,\n,anonymous,,,\n,another,,,\n,,,,b.example',
   );
   expect((await first.call('read_crm', { collection: 'leads', limit: 2 })).text).toMatch(
     /^\*\*leads\*\* — 4 rows.*anonymous[ |]+\n\n\(Showing 2 of 4 rows\)/s,
@@ -88,32 +89,32 @@ test.each([
   [
     { status: 'new', company: 'Acme', website: 'acme.example', city: 'Bonn' },
     { status: 'won', company: 'Acme Inc.', website: 'https://www.acme.example/', city: 'Berlin' },
-    ['- acme.example: status was "new", company was "Acme", city was "Bonn"'],
+    ['- acme.example: status "new", company "Acme", city "Bonn"'],
   ],
   [
     { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
     { name: 'Cruz, Jose', email: 'jc@acme.example', title: 'CEO', linkedin_url: 'in/jc' },
-    ['- jc@acme.example: name was "José Cruz", title was "CTO"'],
+    ['- jc@acme.example: name "José Cruz", title "CTO"'],
   ],
   [
     { name: 'Jonas Weiß', email: 'weiss@example.com' },
     { name: 'Jonas Weiss', email: 'weiss@example.com', income: '3,200 €' },
-    ['- weiss@example.com: name was "Jonas Weiß"'],
+    ['- weiss@example.com: name "Jonas Weiß"'],
   ],
   [
     { name: 'Mueller, Isil', email: 'im@example.com' },
     { name: 'Işıl Müller', email: 'im@example.com' },
-    ['- im@example.com: name was "Mueller, Isil"'],
+    ['- im@example.com: name "Mueller, Isil"'],
   ],
   [
     { tenant: 'Jonas Weiß', email: 'weiss@example.com', rent: '900' },
     { email: 'weiss@example.com', rent: '950' },
-    ['- Jonas Weiß: rent was "900"'],
+    ['- Jonas Weiß: rent "900"'],
   ],
   [
     { since: '2025', name: 'Jonas Weiß', title: 'Tenant', flat: '2', email: 'weiss@example.com' },
     { since: '2026', name: 'Jonas Weiß', title: 'Caretaker', flat: '3', email: 'weiss@example.com' },
-    ['- Jonas Weiß: since was "2025", title was "Tenant", flat was "2"'],
+    ['- Jonas Weiß: since "2025", title "Tenant", flat "2"'],
   ],
   [
     { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
@@ -128,6 +129,29 @@ test.each([
   expect(text.match(/^- .*/gm)).toEqual(replaced);
 });
 
+test('what the user has corrected, cleared or deleted in a list stays so until the agent knows it', async () => {
+  const { call, workspaceRootPath } = await openSession();
+  const file = join(workspaceRootPath, 'crm', 'people.csv');
+  const save = async (...rows: object[]) => (await call('save_to_crm', { collection: 'people', rows })).text;
+  const ada = { name: 'Ada', email: 'ada@example.com', phone: '1', status: 'new' };
+  const bo = { ...ada, name: 'Bo', email: 'bo@example.com' };
+  const di = { ...ada, name: 'Di', email: 'di@example.com' };
+  await save(ada, bo, di);
+  const own = 'name,email,phone,status\nAda,ada@example.com,1,won\nBo,bo@example.com,,new';
+  writeFileSync(file, own);
+
+  const again = [{ ...ada, status: 'asked' }, bo, di];
+  const text = await save(...again, { name: 'Ed' });
+  expect(text.match(/^- .*/gm)).toEqual(['- Ada: status "won"', '- Bo: phone ""', '- Di: no longer there']);
+  expect(text).toContain('1 new rows added, 3 total rows');
+  expect(readFileSync(file, 'utf8')).toBe(`\uFEFF${own}\nEd,,,`);
+  expect(await save(...again)).toContain('1 new rows added, 2 existing rows updated, 4 total rows');
+
+  const { call: callOther } = await openSession({}, newScope(workspaceRootPath));
+  const other = await callOther('save_to_crm', { collection: 'people', rows: [{ ...ada, city: 'Bonn' }] });
+  expect(other).toMatchObject({ isError: true, text: expect.stringContaining('- Ada: status "asked"') });
+});
+
 test('rows that are listed at once stay apart by any column, and each is found again', async () => {
   const { call, workspaceRootPath } = await openSession();
   const save = (plan: string, ...seats: string[]) => {
@@ -137,7 +161,7 @@ test('rows that are listed at once stay apart by any column, and each is found a
   await save('old', 'A', 'B');
   const { text } = await save('new', 'A', 'B');
   expect(text).toContain('2 existing rows updated, 2 total rows');
-  expect(text).toContain('- A: plan was "old"\n- B: plan was "old"');
+  expect(text).toContain('- A: plan "old"\n- B: plan "old"');
   expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
     '\uFEFFseat,plan,website\nA,new,acme.example\nB,new,acme.example',
   );

@@ -25,12 +25,16 @@ The data accumulates across sessions and opens in any spreadsheet program. Use i
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
 - A row with the names and the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
 - Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
+- Look at the collection with read_crm first. What a saved row says is replaced only if you have seen it.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
 
 const READ_DESCRIPTION = `Read existing research/prospecting data from a workspace CSV collection.
 
 Look at what was already collected before you run new searches. The rows come back as a table; a missing collection gives an empty result. Common collections: "companies", "people", "jobs", "investors", "leads", "contacts".`;
+
+const OTHER_ROW_NOTE =
+  'If a row is about something else than yours, save yours again with a "website" of its own, or without any identifier.';
 
 /** With any other, the byte-order mark would be part of the first heading. */
 const nameFile = (file: string, text: string) =>
@@ -49,16 +53,31 @@ export function findCollection(workspaceRootPath: string, asked: string): Collec
   return name ? { name, dir, file: join(dir, `${name}.csv`) } : undefined;
 }
 
+/** By file, the rows as an agent has last seen them. */
+type KnownRows = Map<string, CsvTable['rows']>;
+
 /** Synchronous from the read to the write, so that two saves never interleave. */
-function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['rows']): string {
+function handleSaveToCrm(
+  { name, dir, file }: Collection,
+  knownRows: KnownRows,
+  incoming: CsvTable['rows'],
+): string {
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
-  const { added, updated, replaced, ...table } = mergeRows(parseCsv(text), incoming);
+  const merged = mergeRows(parseCsv(text), incoming, knownRows.get(file) ?? []);
+  const { added, updated, replaced, unseen, known, ...table } = merged;
   // Without a byte-order mark, a spreadsheet program would garble the accented letters.
-  atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table, separatorOf(text)), {
-    isRetried: true,
-  });
+  if (added + updated > 0)
+    atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table, separatorOf(text)), {
+      isRetried: true,
+    });
+  knownRows.set(file, known);
+  const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n');
+  const refusal =
+    unseen.length > 0 &&
+    `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nKeep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
+  if (refusal && added + updated === 0) throw new Error(refusal);
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
@@ -67,12 +86,12 @@ function handleSaveToCrm({ name, dir, file }: Collection, incoming: CsvTable['ro
     .filter(Boolean)
     .join(', ');
   toolsLog.debug(`save_to_crm: ${counts}`);
-  // Whole, since nothing else has these values any more. An answer that is too long for the agent goes into a file.
-  const list = replaced.map((line) => `- ${line}`).join('\n');
   return [
     `Saved to ${name}.csv — ${counts}.`,
-    list &&
-      `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. If a row was about something else, save that row again with a "website" of its own, or without any identifier:\n${list}`,
+    refusal,
+    // Whole, since nothing else has these values any more. An answer that is too long for the agent goes into a file.
+    replaced.length > 0 &&
+      `Replaced values. If one still holds, such as an earlier note, save it again together with the new one. ${OTHER_ROW_NOTE}\n${listed(replaced)}`,
     nameFile(file, text),
   ]
     .filter(Boolean)
@@ -84,17 +103,24 @@ function listCollections(dir: string): string[] {
   return files.filter((file) => file.endsWith('.csv')).map((file) => file.replace('.csv', ''));
 }
 
-function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMIT): string {
+function handleReadCrm(
+  { name, dir, file }: Collection,
+  knownRows: KnownRows,
+  limit = DEFAULT_ROW_LIMIT,
+): string {
+  knownRows.delete(file);
   if (!existsSync(file))
     return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
   const bytes = readFileSync(file);
   const loss = findCsvLoss(bytes);
   const text = bytes.toString('utf8');
   const { headers, rows } = parseCsv(text);
+  const shown = rows.slice(0, limit);
+  knownRows.set(file, shown);
   if (rows.length === 0 && !loss) return `"${name}" collection is empty (0 rows).`;
   return [
     `**${name}** — ${rows.length} rows`,
-    toMarkdownTable({ headers, rows: rows.slice(0, limit) }),
+    toMarkdownTable({ headers, rows: shown }),
     ...(rows.length > limit ? [`(Showing ${limit} of ${rows.length} rows)`] : []),
     ...(loss
       ? [`Rows or cells may be missing or garbled here, because of the file: ${loss}. Read it directly.`]
@@ -105,6 +131,7 @@ function handleReadCrm({ name, dir, file }: Collection, limit = DEFAULT_ROW_LIMI
 
 export const crmTools: SessionToolFamily = {
   createTools({ workspaceRootPath }) {
+    const knownRows: KnownRows = new Map();
     async function withCollection(
       asked: string,
       failure: string,
@@ -140,7 +167,7 @@ export const crmTools: SessionToolFamily = {
         ({ collection, rows }) =>
           withCollection(collection, 'Error saving to CRM', (found) =>
             // A spreadsheet program keeps the file open on Windows, and the user may save it there meanwhile.
-            whenReleased(() => handleSaveToCrm(found, rows)),
+            whenReleased(() => handleSaveToCrm(found, knownRows, rows)),
           ),
       ),
       tool(
@@ -160,7 +187,7 @@ export const crmTools: SessionToolFamily = {
             .describe('Max rows to return (default: 100, max: 500)'),
         },
         ({ collection, limit }) =>
-          withCollection(collection, 'Error reading CRM', (found) => handleReadCrm(found, limit)),
+          withCollection(collection, 'Error reading CRM', (found) => handleReadCrm(found, knownRows, limit)),
       ),
     ];
   },
