@@ -52,7 +52,8 @@ export class ContactsSync {
   /** Never rejects. */
   async syncContacts(): Promise<void> {
     const databases = findAddressBooks(homedir());
-    if (databases.length === 0) mainLog.info('[contacts] No AddressBook database found — skipping sync');
+    if (databases.length === 0)
+      return mainLog.info('[contacts] No AddressBook database found — skipping sync');
     const read = await Promise.all(databases.map((database) => this.read(database)));
     const contacts = read.flatMap((cards = []) => cards);
     if (contacts.length === 0)
