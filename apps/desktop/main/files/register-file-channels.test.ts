@@ -1,14 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
@@ -24,6 +15,7 @@ import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
+import { attachPicture, recordAttachments } from '../attachments/attachments.fixture';
 import { registerShellChannels } from '../platform/shell-channels';
 import { writeEngineTranscript } from '../sessions/store/store.fixture';
 import { thumbnailOfBytes } from './attachment-thumbnails';
@@ -113,13 +105,7 @@ test('what was attached is sent and shown, and the user is asked which file to o
   const chosen = [await attach('October'), await attach('November')];
   const stored = await Promise.all(chosen.map((attachment) => page.storeAttachment('s1', attachment)));
   const [october, november] = stored as [StoredAttachment, StoredAttachment];
-  writeOstralSidecar(root, 's1', {
-    sidecarVersion: 1,
-    sessionId: 's1',
-    createdAt: 1,
-    lastUsedAt: 1,
-    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments: stored } } },
-  });
+  recordAttachments(root, october, november);
   const read = async ({ ref = '', storedPath }: StoredAttachment) => [
     await page.readSessionFile('s1', ref),
     await page.readFile(storedPath),
@@ -165,20 +151,8 @@ test('what was attached is sent and shown, and the user is asked which file to o
 test('a photo of an older chat, which keeps it reduced and without its time, opens unasked until it has changed', async () => {
   const { host, root, page } = start();
   const own = join(homedir(), 'Photo.jpg');
-  const ref = 'attachments/Photo.jpg';
-  const storedPath = join(getSessionPath(root, 's1'), ref);
-  mkdirSync(dirname(storedPath), { recursive: true });
   writeFileSync(own, 'large');
-  writeFileSync(storedPath, 'low');
-  const photo = { id: 'p', type: 'image', name: 'Photo.jpg', mimeType: 'image/jpeg', size: 3 } as const;
-  const attachments = [{ ...photo, ref, storedPath, originalPath: own }];
-  writeOstralSidecar(root, 's1', {
-    sidecarVersion: 1,
-    sessionId: 's1',
-    createdAt: 1,
-    lastUsedAt: 1,
-    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } },
-  });
+  const { ref } = attachPicture(root, own, 'low');
   await page.openSessionFile('s1', ref);
   expect([host.desktop.openedPaths, host.desktop.shownDialogs]).toEqual([[own], []]);
   await fileClockPasses();

@@ -1,15 +1,15 @@
 import { mkdirSync, readFileSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
-import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { linkFolder } from '@ostral/testkit/link-folder';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { attachPicture } from '../attachments/attachments.fixture';
 import { searchFiles } from './file-search';
 import { ensureLinuxProtocolHandler } from './linux-protocol-handler';
 import { promptMoveToApplicationsFolder } from './move-to-applications';
@@ -182,21 +182,11 @@ test('thumbnails are served for attachments only', async () => {
 
 test('the thumbnail of an attached picture shows what was sent, whatever has taken its name', async () => {
   const root = getWorkspaces()[0]?.rootPath ?? '';
-  const [kept, own] = [join(root, 'sessions/s1/attachments/a.png'), join(homedir(), 'a.png')];
-  mkdirSync(dirname(kept), { recursive: true });
-  const paint = (path: string, background: string) =>
-    sharp({ create: { width: 90, height: 90, channels: 3, background } }).toFile(path);
-  await paint(kept, 'red');
-  await paint(own, 'blue');
-  const attachment = { id: 'a', type: 'image', name: 'a.png', mimeType: 'image/png', size: 1 } as const;
-  const attachments = [{ ...attachment, ref: 'attachments/a.png', storedPath: kept, originalPath: own }];
-  writeOstralSidecar(root, 's1', {
-    sidecarVersion: 1,
-    sessionId: 's1',
-    createdAt: 1,
-    lastUsedAt: 1,
-    entryExtensionsByUuid: { u: { ostralUserPresentation: { attachments } } },
-  });
-  const thumbnail = await createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(kept)}`);
+  const own = join(homedir(), 'a.png');
+  const paint = (background: string) =>
+    sharp({ create: { width: 90, height: 90, channels: 3, background } }).png();
+  await paint('blue').toFile(own);
+  const { storedPath } = attachPicture(root, own, await paint('red').toBuffer());
+  const thumbnail = await createThumbnailHandler({})(`thumbnail://t/${encodeURIComponent(storedPath)}`);
   expect((await sharp(await thumbnail.bytes()).stats()).dominant).toMatchObject({ r: 248, b: 8 });
 });
