@@ -139,6 +139,7 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
   await page.getByRole('button', { name: /^Tasks/ }).click();
   await page.getByRole('group', { name: 'Archive 2 items' }).getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByTestId('todo-row')).toHaveCount(0);
+  await expect(page.getByText('Moved to Completed')).toBeVisible();
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect(page.getByTestId('todo-row')).toHaveCount(2);
 

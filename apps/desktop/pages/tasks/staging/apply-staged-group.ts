@@ -29,7 +29,11 @@ export async function applyStagedGroup(workspaceId: string, opIndices: readonly 
     duration: UNDO_TOAST_MS,
     action: { label: 'Undo', onClick: () => void revert().then(reportRevert) },
   };
-  if (failures.length === 0) appToast.success(`Applied to ${countOf(succeeded, 'item')}`, undo);
+  // A deleted task, too, can still be read there.
+  const isPutAway = ops.some(({ kind }) => kind === 'archive' || kind === 'delete');
+  const description = isPutAway ? 'Moved to Completed' : undefined;
+  if (failures.length === 0)
+    appToast.success(`Applied to ${countOf(succeeded, 'item')}`, { ...undo, description });
   else if (succeeded === 0) appToast.error(failures[0] || 'Change failed');
   else appToast.error(`Applied to ${tally(outcome)}`, { ...undo, description: failures[0] });
 }
