@@ -48,3 +48,18 @@ test('of three chats, those that can be deleted go after one question, and one U
   await screen.findByText('2 sessions deleted');
   await screen.findByText('Could not delete conversation');
 });
+
+test('a label for several chats can be undone, since each may have had another', async () => {
+  const main = installMainProcess();
+  const labels = { a: 'home', b: 'club', c: undefined };
+  const sessions = Object.entries(labels).map(([id, label]) => sessionRecord(id, { label }));
+  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  const { user } = render(<AppToaster theme="light" />);
+  chatActions.onLabelSession('club', 'a', 'b', 'c');
+  const toast = (await screen.findByText('For 3 sessions')).closest('li');
+  await user.click(within(toast as HTMLElement).getByRole('button', { name: 'Undo' }));
+  const undone = main.sent('sessions.update').slice(3);
+  expect(undone.map(({ command }) => command)).toEqual(
+    ['home', 'club', null].map((label) => ({ type: 'setLabel', label })),
+  );
+});

@@ -61,6 +61,17 @@ function unarchive(...sessionIds: string[]): void {
   });
 }
 
+/** A chat has one label, so that of several may take the place of others, which the menu does not show. */
+function setLabel(label: string | null, ...sessionIds: string[]): void {
+  const { meta } = useSessionStore.getState();
+  const before = sessionIds.map((id) => [id, meta.get(id)?.label ?? null] as const);
+  for (const id of sessionIds) sessionStore.updateLabel(id, label);
+  if (sessionIds.length === 1) return;
+  offerUndo('Label changed', `For ${sessionIds.length} sessions`, () => {
+    for (const [id, own] of before) sessionStore.updateLabel(id, own);
+  });
+}
+
 /** Answers which are gone. A chat that is on the screen gives way to the list's own page. */
 async function deleteSession(...sessionIds: string[]): Promise<string[]> {
   const { meta } = useSessionStore.getState();
@@ -83,4 +94,5 @@ export const chatActions = {
   onUnflagSession: undoable('unflag', 'flag', 'Flag removed', 'Removed from flagged items'),
   onArchiveSession: archive,
   onUnarchiveSession: unarchive,
+  onLabelSession: setLabel,
 };

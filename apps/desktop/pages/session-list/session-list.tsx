@@ -1,5 +1,6 @@
 import { MessagesSquare, Tag } from 'lucide-react';
 import { useMemo, useRef } from 'react';
+import { chatActions } from '../chat/chat-actions';
 import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
 import { storageKeys } from '../storage/storage-keys';
 import { useStoredList } from '../storage/use-stored-list';
@@ -84,8 +85,7 @@ export function SessionList({
   const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
     workspaceId,
     onLabelChange(sessionId, label) {
-      for (const id of idsChosenWith(sessionId, useMultiSelection.getState()))
-        sessionStore.updateLabel(id, label);
+      chatActions.onLabelSession(label, ...idsChosenWith(sessionId, useMultiSelection.getState()));
     },
   });
   const onCreateLabel = useStableCallback(openCreateLabelDialog);

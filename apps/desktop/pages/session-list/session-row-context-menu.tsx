@@ -54,9 +54,7 @@ export function SessionRowContextMenu({
     hasUnreadMessages: chosen.some(({ hasUnread }) => hasUnread),
     labels,
     currentLabel: chosen.every(({ label }) => label === session.label) ? session.label : null,
-    onLabelChange(label: string | null) {
-      for (const id of ids) sessionStore.updateLabel(id, label);
-    },
+    onLabelChange: (label: string | null) => chatActions.onLabelSession(label, ...ids),
     onCreateLabel,
     onArchive: () => onArchive(...chosen.flatMap(({ id, isArchived }) => (isArchived ? [] : id))),
     onUnarchive: () => chatActions.onUnarchiveSession(...ids),
