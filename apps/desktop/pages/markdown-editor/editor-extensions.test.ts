@@ -6,9 +6,9 @@ import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 import { offerSameRow } from './markdown-table';
 
-function load(content: string, autoLink = false): Editor {
+function load(content: string): Editor {
   const editor = new Editor({
-    extensions: createEditorExtensions({ placeholder: '', autoLink }),
+    extensions: createEditorExtensions(''),
     content,
     contentType: 'markdown',
   });
@@ -412,13 +412,25 @@ test('a table has as many cells in a row as its header, without losing any, and 
   expect(load('|a|\n|---|').getHTML()).not.toContain('<table');
 });
 
-test.each([
-  [true, ['https://a.example/x_(y)', 'http://b.example']],
-  [false, []],
-])('with automatic links %s, typed addresses link without what surrounds them', (autoLink, expected) => {
-  const editor = load('', autoLink);
-  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x_(y)) or http://b.example.'));
-  expect([...editor.view.dom.querySelectorAll('a')].map((link) => link.textContent)).toEqual(expected);
+test('addresses link without what surrounds them, and lead where they say, also when they are corrected', () => {
+  const editor = load(
+    'Ask <ruth@a.example>, [**ruth@a.example**](mailto:ruth@a.example) or [her](mailto:ruth@a.example)',
+  );
+  const readLinks = () =>
+    [...editor.view.dom.querySelectorAll('a')].map(({ text, href }) => `${text} > ${href}`);
+  for (const position of [5, 20])
+    editor.view.dispatch(editor.state.tr.insertText('ada', position, position + 4));
+  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x_(y)) or www.b.example. ', 1));
+  expect(readLinks()).toEqual([
+    'https://a.example/x_(y) > https://a.example/x_(y)',
+    'www.b.example > http://www.b.example/',
+    'ada@a.example > mailto:ada@a.example',
+    'ada@a.example > mailto:ada@a.example',
+    'her > mailto:ruth@a.example',
+  ]);
+  expect(new MarkdownExporter('').export(editor)).toBe(
+    '(https://a.example/x_(y)) or www.b.example. Ask ada@a.example, **ada@a.example** or [her](mailto:ruth@a.example)',
+  );
 });
 
 test('a document of many blocks does not keep the window busy', { timeout: 10_000 }, () => {

@@ -122,13 +122,7 @@ const Tasks = TaskList.extend({
 /** The bullets and numbers stand on the side where the text begins. */
 const LIST = { HTMLAttributes: { dir: 'auto' } };
 
-export function createEditorExtensions({
-  placeholder,
-  autoLink,
-}: {
-  placeholder: string;
-  autoLink: boolean;
-}): Extensions {
+export function createEditorExtensions(placeholder: string): Extensions {
   return [
     // Markdown has no underline, and a trailing paragraph would count as a change.
     StarterKitWithTightMarks.configure({
@@ -162,6 +156,6 @@ export function createEditorExtensions({
     CodeHighlighting,
     Markdown,
     Placeholder.configure({ placeholder }),
-    ...(autoLink ? [AutoLink] : []),
+    AutoLink,
   ];
 }

@@ -1,15 +1,10 @@
 import type { Node } from '@tiptap/pm/model';
 import { type Editor, useEditorState } from '@tiptap/react';
 
-/** Whether a link's text is its address. The browser copies "www.a.example" with a stroke at its end. */
-export const isBareLink = (text: string, href: string) =>
-  [text, `mailto:${text}`, `http://${text}`].some((address) => address === href || `${address}/` === href);
-
-/** Where a text leads, with the link's title. Empty without a link, and for one that was written bare, which says so itself. */
-export function linkTargetOf({ text = '', marks }: Node): string {
-  const { href, title } = marks.find(({ type }) => type.name === 'link')?.attrs ?? {};
-  if (title) return `${href} "${title}"`;
-  return href && !isBareLink(text, href) ? href : '';
+/** Where a text leads, with the link's title. Empty without a link. */
+export function linkTargetOf({ marks }: Node): string {
+  const { href = '', title } = marks.find(({ type }) => type.name === 'link')?.attrs ?? {};
+  return title ? `${href} "${title}"` : href;
 }
 
 function findLinkTargets(doc: Node): string[] {

@@ -23,8 +23,6 @@ export interface MarkdownEditorProps {
   /** Never called for a document that the editor cannot show. */
   onShown?: () => void;
   placeholder?: string;
-  /** Web addresses show as links. */
-  autoLink?: boolean;
   /** Below the text stands where its links lead. */
   showsLinkTargets?: boolean;
   className?: string;
@@ -43,7 +41,6 @@ export function MarkdownEditorView({
   onChange,
   onShown,
   placeholder = 'Write something...',
-  autoLink = false,
   showsLinkTargets = false,
   className,
   left,
@@ -52,7 +49,7 @@ export function MarkdownEditorView({
   const [written] = useState(initialContent);
   const [content] = useState(() => inStandardMarkdown(written));
   const [options] = useState(() => ({
-    extensions: createEditorExtensions({ placeholder, autoLink }),
+    extensions: createEditorExtensions(placeholder),
     content,
     editorProps: {
       attributes: {

@@ -2,7 +2,6 @@ import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import type { Editor, JSONContent } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
 import { Fragment, type Node } from '@tiptap/pm/model';
-import { isBareLink } from './link-targets';
 
 /**
  * The library escapes these wherever they stand, which would break addresses and litter files that people and
@@ -84,15 +83,12 @@ function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
     const children = type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(words) : words;
     return { ...node, content: children.map((child) => prepare(child, unescaped)) };
   }
-  // An address that was written bare is saved bare.
-  const kept = marks
-    ?.filter(({ type, attrs }) => type !== 'link' || !isBareLink(text, attrs?.href))
-    // A link of a web page can have blanks, which would end it here.
-    .map((mark) =>
-      mark.type === 'link'
-        ? { ...mark, attrs: { ...mark.attrs, href: mark.attrs?.href?.replace(/\s/g, encodeURIComponent) } }
-        : mark,
-    );
+  // A link of a web page can have blanks, which would end it here.
+  const kept = marks?.map((mark) =>
+    mark.type === 'link'
+      ? { ...mark, attrs: { ...mark.attrs, href: mark.attrs?.href?.replace(/\s/g, encodeURIComponent) } }
+      : mark,
+  );
   return { ...node, marks: kept, text: text.replace(unescaped, disguise) };
 }
 

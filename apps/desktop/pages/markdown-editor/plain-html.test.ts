@@ -4,7 +4,7 @@ import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 
 function paste(html: string, text = ''): string {
-  const editor = new Editor({ extensions: createEditorExtensions({ placeholder: '', autoLink: false }) });
+  const editor = new Editor({ extensions: createEditorExtensions('') });
   onTestFinished(() => editor.destroy());
   const contents = new Map([
     ['text/html', html],

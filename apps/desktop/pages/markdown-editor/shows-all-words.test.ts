@@ -6,7 +6,7 @@ import { showsAllWords } from './shows-all-words';
 
 /** Loads the Markdown as the editor does, or without one of its texts, and tells whether that was seen. */
 function load(markdown: string) {
-  const extensions = createEditorExtensions({ placeholder: '', autoLink: true });
+  const extensions = createEditorExtensions('');
   const editor = new Editor({ extensions, content: markdown, contentType: 'markdown' });
   onTestFinished(() => editor.destroy());
   const texts: string[] = [];

@@ -1,5 +1,6 @@
 import { InputRule, Mark, Node, PasteRule } from '@tiptap/core';
 import StarterKit from '@tiptap/starter-kit';
+import { withBareLinksAsText } from './auto-link';
 
 type Handler<Props> = (props: Props) => void | null;
 
@@ -63,7 +64,8 @@ export const StarterKitWithTightMarks = StarterKit.extend({
   addExtensions() {
     const extensions = this.parent?.() ?? [];
     return extensions.map((extension) => {
-      if (extension instanceof Mark) return TightMark(extension);
+      if (extension instanceof Mark)
+        return TightMark(extension.name === 'link' ? withBareLinksAsText(extension) : extension);
       return extension instanceof Node && extension.name === 'horizontalRule'
         ? RuleAlone(extension)
         : extension;

@@ -50,7 +50,6 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
           // As it goes out.
           initialContent={() => inMailMarkdown(email.texts.message)}
           placeholder="Write your message…"
-          autoLink
           showsLinkTargets
           // The scroll bar stays: it is what tells the user that there is more text to approve.
           className="max-h-45 overflow-y-auto p-3"
