@@ -8,7 +8,7 @@ export interface SessionToolScope {
   workspaceId: string;
 }
 
-/** Related tools of the "session" server. They are made anew for every send, so they keep no state. */
+/** Related tools of the "session" server. They are made anew with each process of the engine, and keep only what its agent has seen. */
 export interface SessionToolFamily {
   /** While it is closed the tools are absent, rather than present and failing. */
   gate?: keyof SessionToolGates;

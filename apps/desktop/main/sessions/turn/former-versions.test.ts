@@ -261,14 +261,27 @@ test.each([
   }
 });
 
-test('a correction is named also where a command saves the document, and then calculates it anew', async () => {
+test.each([
+  [
+    'a command saves the document, and then calculates it anew',
+    // As long as an office program takes to start.
+    toolUse('Bash', { command: 'echo Ada,1 > Marks.csv; sleep 4; echo Ada,1,passed > Marks.csv' }),
+  ],
+  [
+    'a script that is to make a table saves the document',
+    toolUse('mcp__session__transform_data', {
+      language: 'node',
+      script: "for (const file of process.argv.slice(2)) require('fs').writeFileSync(file, '{}')",
+      inputFiles: ['Marks.csv'],
+      outputFile: 'marks.json',
+    }),
+  ],
+])('a correction is named also where %s', async (_, call) => {
   const app = await startSessionManager();
   const folder = tempDir();
   writeFileSync(join(folder, 'Marks.csv'), 'Ada,corrected');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Marks', workingDirectory: folder });
-  // As long as an office program takes to start.
-  const command = 'echo Ada,1 > Marks.csv; sleep 4; echo Ada,1,passed > Marks.csv';
-  app.model.script(toolUse('Bash', { command }), 'Done.');
+  app.model.script(call, 'Done.');
   await app.turn(session, 'Who has passed?');
   const copies = lastToolResults(app.model.turns.at(-1)!)
     .join()

@@ -84,14 +84,16 @@ const byVersion = (files: readonly FoundFile[]) => new Map(files.map((file) => [
 /** A version that is no more, and where it is kept, if it could be. */
 type Loss = [path: string, copy?: string];
 
-/** Another tool than the shell says which file it reads or writes, so the agent knows. */
+const SCRIPT_TOOLS = new Set(['Bash', 'mcp__session__transform_data']);
+
+/** A tool that runs no script says which file it reads or writes, so the agent knows. */
 function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall, path: string): boolean {
   // A Mac's folder can write an accent as a sign of its own.
   const name = JSON.stringify(basename(path).normalize()).slice(1, -1);
   const isNamed =
     JSON.stringify(tool_input).normalize().includes(name) ||
     fileOfCall(session, tool_name, fieldsOf(tool_input)) === path;
-  return tool_name !== 'Bash' && isNamed;
+  return !SCRIPT_TOOLS.has(tool_name) && isNamed;
 }
 
 /** The first by name, and how many there are in which folders. */

@@ -13,7 +13,7 @@ import { type OffloadResult, offloadLargeToolResult } from './large-tool-results
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
 /** The others write into none of the user's documents. Some last as long as the user works on one. */
-const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!save_to_crm$)|chrome-browser__).+)$`;
+const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!(?:save_to_crm|transform_data)$)|chrome-browser__).+)$`;
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
