@@ -154,9 +154,7 @@ export class TaskOperations {
     patch: ScheduledDispatchPatch,
   ): Promise<TaskServiceResult<ScheduledTaskDispatch>> {
     if (isEmpty(patch)) return { ok: false, message: 'No scheduled dispatch fields were provided.' };
-    const pending = await this.readPendingDispatches(workspaceId);
-    const current = pending.ok && pending.data.find((each) => each.id === id);
-    const refusal = current && this.known.refuse(id, current, pick(patch, ['runAt']));
+    const refusal = await this.refuseNewTime(workspaceId, id, pick(patch, ['runAt']));
     if (refusal) return { ok: false, message: refusal };
     return this.settle(this.deps.taskApi.patchScheduledDispatch(id, patch), {
       action: 'update scheduled dispatch',
@@ -165,7 +163,12 @@ export class TaskOperations {
     });
   }
 
-  cancelScheduledDispatch(id: string) {
+  async cancelScheduledDispatch(
+    workspaceId: string,
+    id: string,
+  ): Promise<TaskServiceResult<ScheduledTaskDispatch>> {
+    const refusal = await this.refuseNewTime(workspaceId, id);
+    if (refusal) return { ok: false, message: refusal };
     return this.settle(this.deps.taskApi.cancelScheduledDispatch(id), {
       action: 'cancel scheduled dispatch',
       invalidates: FOLLOW_UP_RESOURCES,
@@ -175,6 +178,17 @@ export class TaskOperations {
   async listPendingDispatchesOfTask(workspaceId: string, taskId: string) {
     const pending = await this.readPendingDispatches(workspaceId);
     return pending.ok ? { ...pending, data: pending.data.filter((each) => each.taskId === taskId) } : pending;
+  }
+
+  /** Of a follow-up, the user changes only the time. */
+  private async refuseNewTime(
+    workspaceId: string,
+    id: string,
+    patch?: Pick<ScheduledDispatchPatch, 'runAt'>,
+  ) {
+    const pending = await this.readPendingDispatches(workspaceId);
+    const current = pending.ok ? pending.data.find((each) => each.id === id) : undefined;
+    return current && this.known.refuse(id, pick(current, ['runAt']), patch);
   }
 
   private readPendingDispatches(workspaceId: string) {

@@ -68,8 +68,8 @@ async function update(
   );
 }
 
-async function cancel(operations: TaskOperations, id: string): Promise<ToolResult> {
-  return followUpResult(await operations.cancelScheduledDispatch(id));
+async function cancel(operations: TaskOperations, workspaceId: string, id: string): Promise<ToolResult> {
+  return followUpResult(await operations.cancelScheduledDispatch(workspaceId, id));
 }
 
 /** For the heartbeat, which schedules across tasks. */
@@ -93,7 +93,7 @@ export function createTaskFollowUpTools(workspaceId: string, { operations }: Tas
       (args) => update(operations, workspaceId, args),
     ),
     tool('cancel_task_follow_up', 'Cancel a pending one-off follow-up.', cancelInput.shape, ({ id }) =>
-      cancel(operations, id),
+      cancel(operations, workspaceId, id),
     ),
   ];
 }
@@ -133,7 +133,7 @@ When a scheduled check-in is the right next move, schedule it. Do not tell the u
       'cancel_current_task_follow_up',
       'Cancel a pending follow-up of the current task.',
       cancelInput.shape,
-      ({ id }) => ifOwn(id, () => cancel(operations, id)),
+      ({ id }) => ifOwn(id, () => cancel(operations, context.workspaceId, id)),
     ),
   ];
 }

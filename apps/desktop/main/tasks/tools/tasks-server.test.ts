@@ -89,7 +89,8 @@ test('an agent changes only what it has seen as the user has left it', async () 
     JSON.parse((await tools.call(name, { ...args })).text).item;
   const { id } = await answerOf(standalone, 'create_task', { title: 'Hall' });
   const project = await answerOf(standalone, 'create_project', { name: 'Wedding' });
-  const followUp = await answerOf(heartbeat, 'schedule_task_follow_up', { ...FOLLOW_UP, task_id: id });
+  const schedule = () => answerOf(heartbeat, 'schedule_task_follow_up', { ...FOLLOW_UP, task_id: id });
+  const [followUp, other] = [await schedule(), await schedule()];
   const label = dataOf(await app.resources.taskLabels.create(fromWindow({ input: { name: 'Urgent' } })));
 
   await app.run({ action: 'update', id, title: 'Garden', labelIds: [label.id] });
@@ -97,12 +98,14 @@ test('an agent changes only what it has seen as the user has left it', async () 
     fromWindow({ projectId: project.id, command: { type: 'rename', name: 'Anna & Ben' } }),
   );
   const runAt = '2099-01-05T09:00:00.000Z';
-  await app.resources.scheduledDispatches.update(fromWindow({ id: followUp.id, runAt }));
+  for (const each of [followUp, other])
+    await app.resources.scheduledDispatches.update(fromWindow({ id: each.id, runAt }));
 
   const changes: [typeof standalone, string, object, string][] = [
     [standalone, 'update_task', { id, title: 'Hall in May', label_ids: [] }, `Garden.*${label.id}`],
     [standalone, 'update_project', { project_id: project.id, name: 'The wedding' }, 'Anna & Ben'],
-    [heartbeat, 'update_task_follow_up', { ...FOLLOW_UP, id: followUp.id }, runAt],
+    [heartbeat, 'cancel_task_follow_up', { id: followUp.id }, runAt],
+    [heartbeat, 'update_task_follow_up', { ...FOLLOW_UP, id: other.id }, runAt],
   ];
   for (const [tools, name, args, own] of changes) {
     expect(await tools.call(name, { ...args })).toEqual({

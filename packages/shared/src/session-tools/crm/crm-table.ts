@@ -127,7 +127,7 @@ function cellsUnder(columns: string[], row: Row): Row {
 function describe(row: Row, columns: string[]): string {
   const subject = Object.keys(row).find((column) => row[column] && !columns.includes(column)) ?? '';
   const cells = columns.map((column) => `${column} "${cellOf(row, column)}"`).join(', ');
-  return onOneLine(`${cellOf(row, subject)}: ${cells || 'no longer there'}`);
+  return onOneLine(`${cellOf(row, subject)}: ${cells || 'no longer there under this name and address'}`);
 }
 
 interface MergedTable extends CsvTable {

@@ -142,7 +142,11 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
 
   const again = [{ ...ada, status: 'asked' }, bo, di];
   const text = await save(...again, { name: 'Ed' });
-  expect(text.match(/^- .*/gm)).toEqual(['- Ada: status "won"', '- Bo: phone ""', '- Di: no longer there']);
+  expect(text.match(/^- .*/gm)).toEqual([
+    '- Ada: status "won"',
+    '- Bo: phone ""',
+    '- Di: no longer there under this name and address',
+  ]);
   expect(text).toContain('1 new rows added, 3 total rows');
   expect(readFileSync(file, 'utf8')).toBe(`\uFEFF${own}\nEd,,,`);
   expect(await save(...again)).toContain('1 new rows added, 2 existing rows updated, 4 total rows');
