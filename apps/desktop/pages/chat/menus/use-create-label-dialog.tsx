@@ -32,8 +32,9 @@ export function useCreateLabelDialog({ workspaceId, onLabelChange }: CreateLabel
     setSubmitting(true);
     try {
       const label = await resource('labels', 'create', { workspaceId, input: { name } });
-      onLabelChange(sessionId, label.id);
       appToast(`Created "${label.name}" label`);
+      // Last, since it can offer an Undo.
+      onLabelChange(sessionId, label.id);
       setSessionId(null);
     } catch {
       appToast.error(`Failed to create "${name}" label`);
