@@ -1,3 +1,4 @@
+import { fieldsOf } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 
@@ -51,11 +52,11 @@ export function mayHaveGoneOut(error: SendError | null): boolean {
 
 /**
  * What a refusal said of a draft ends with its next change. That does not settle whether the last send went out, nor bring
- * somebody to a service who is not on it.
+ * its recipient to a service who is not on it. Another one is tried there first.
  */
-export function errorAfterChange(error: SendError | null): SendError | null {
+export function errorAfterChange(error: SendError | null, params: unknown): SendError | null {
   if (mayHaveGoneOut(error)) return { class: 'outcome_unknown' };
-  return error?.class === 'not_delivered' ? error : null;
+  return error?.class === 'not_delivered' && fieldsOf(params).sendAs !== 'imessage' ? error : null;
 }
 
 /** The failure of one tool call on the managed MCP server of an account. */

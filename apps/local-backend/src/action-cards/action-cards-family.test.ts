@@ -72,8 +72,12 @@ test.each([
   const { post, setStatus } = await startWithCard();
   await setStatus('executing');
   await setStatus('failed', { sendError });
-  const edited = await post('edits', { payload: { params: { message: 'Better' } } });
-  expect(await edited.json()).toMatchObject({ data: { current: { status: 'pending', sendError: left } } });
+  const edit = async (params: object) => (await post('edits', { payload: { params } })).json();
+  const draft = { status: 'pending', sendError: left };
+  expect(await edit({ message: 'Better' })).toMatchObject({ data: { current: draft } });
+  // Addressed to somebody else.
+  const unknown = left?.class === 'not_delivered' ? null : left;
+  expect(await edit({ sendAs: 'imessage' })).toMatchObject({ data: { current: { sendError: unknown } } });
 });
 
 test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {

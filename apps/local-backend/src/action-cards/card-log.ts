@@ -69,9 +69,10 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
   if (type === 'context_attached') card.context = payload.context;
   if (type.startsWith('awaited_reply_'))
     card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
+  if (type === 'params_edited') card.sendError = errorAfterChange(card.sendError, payload.params);
   if (type !== 'status_changed') return;
-  const left = isEditable(payload.status) ? errorAfterChange(card.sendError) : null;
-  card.sendError = left ?? payload.sendError ?? null;
+  const kept = isEditable(payload.status) ? card.sendError : null;
+  card.sendError = kept ?? payload.sendError ?? null;
 }
 
 function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {
