@@ -23,11 +23,11 @@ import { checkAttachmentLimits, formatAttachmentSize } from './check-attachment-
 
 export type CardAttachments = ReturnType<typeof useCardAttachments>;
 
-function reportUploadFailure(error: unknown, fallback: string): void {
+function reportUploadFailure(title: string, error: unknown, fallback: string): void {
   rendererErrorReporter.reportError('Action card attachment upload failed', error, {
     'error.type': 'action_card_attachment_failed',
   });
-  appToast.error('Upload failed', { description: getUserErrorMessage(error) || fallback });
+  appToast.error(title, { description: getUserErrorMessage(error) || fallback });
 }
 
 /** A card's files. The list changes at once, and after a failure it is again what the card says. */
@@ -78,7 +78,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       });
       await change('add', ref);
     } catch (error) {
-      reportUploadFailure(error, `Could not upload ${filename}.`);
+      reportUploadFailure(`Upload failed: ${filename}`, error, 'The file could not be uploaded.');
     } finally {
       cardDrafts.adjustUploading(card.id, -1);
     }
@@ -109,7 +109,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         for (const [description, names] of refused)
           appToast.error(`Cannot attach ${names.join(', ')}`, { description });
       } catch (error) {
-        reportUploadFailure(error, 'Could not open the file dialog.');
+        reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');
       }
     },
     findAttachment,
