@@ -461,7 +461,7 @@ test('a file is asked about once the agent has changed who gets the card', async
     cards.service.updateParams(card.id, cards.workspaceId, {
       params: { destination: { ...NEW_MAIL.destination, ...destination } },
     });
-  await revise({ subject: 'Our offer' });
+  await revise({ subject: 'Our offer', to: 'Bo Berg <bo@example.com>' });
   expect(await forOthers()).toEqual([]);
   await revise({ to: 'adaeze@example.com' });
   expect(await forOthers()).toEqual(['menü 1.txt']);

@@ -9,10 +9,12 @@ import {
   type ParamChange,
 } from '@ostral/action-cards-core/integration';
 import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards-core/params/param-changes';
+import { recipientAddresses } from '@ostral/action-cards-core/recipients';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
 import type { SavedTyping } from '@ostral/contract/resources/action-cards';
 import { isRecord } from '@ostral/core/json/is-record';
+import { textOf } from '@ostral/core/json/loose-values';
 import { z } from 'zod';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { isAsApproved } from './execute-card';
@@ -36,9 +38,10 @@ function isSameText(one: unknown, other: unknown): boolean {
   return isDeepStrictEqual(one || undefined, other || undefined);
 }
 
-/** Whom the card reaches. A mail's destination also holds its subject. */
+/** Whom the card reaches, whatever their names. A mail's destination also holds its subject. */
 function audienceOf({ destination, cc, bcc }: CardParams): unknown[] {
-  return [isRecord(destination) ? { ...destination, subject: '' } : destination, cc || '', bcc || ''];
+  const { subject: _, to, ...place } = isRecord(destination) ? destination : {};
+  return [place, ...[to, cc, bcc].map((people) => recipientAddresses(textOf(people)))];
 }
 
 function takeUserEdit(context: ServiceContext, card: ActionCard, draft: CardParams): CardParams {
