@@ -41,16 +41,17 @@ test.each([
 });
 
 test('an edit leaves the other blocks as they were written', () => {
-  const rest = '\n\nTitle\n=====\n\n* one &amp; __two__\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
+  const rest =
+    '\n\n\nTitle\n=====\nBuy:\n* one &amp; __two__\n* three\n\n> 5?\nno\n\n1. June\n\n15. May\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
   const editor = load(inStandardMarkdown(`Old${rest}`));
   const exporter = new MarkdownExporter(`Old${rest}`, editor.state.doc);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
-  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
   const cell = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize - 4;
   editor.view.dispatch(editor.state.tr.insertText('3', cell));
   expect(exporter.export(editor)).toContain('| 1 | 23 |');
   editor.view.dispatch(editor.state.tr.delete(cell, cell + 1));
-  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
 });
 
 test('a letter typed into a long table has only its own row and the headings written anew', () => {
@@ -68,8 +69,10 @@ test('pasted lines stay lines and text, and a blank one parts paragraphs', () =>
   const editor = load('');
   editor.view.pasteText('- [ ] a\r\n    - b\r\n \r\n\r\n3. May\r\n1. June\r\n*Name\r\n*Town');
   const saved = new MarkdownExporter('').export(editor);
-  expect(saved).toBe('\\- [ ] a  \n    - b\n\n3\\. May  \n1\\. June  \n\\*Name  \n\\*Town');
-  expect(load(saved).getHTML()).toBe('<p>- [ ] a<br>    - b</p><p>3. May<br>1. June<br>*Name<br>*Town</p>');
+  expect(saved).toBe('\\- [ ] a  \n    - b\n\n3. May  \n1. June  \n*Name  \n*Town');
+  expect(load(inStandardMarkdown(saved)).getHTML()).toBe(
+    '<p>- [ ] a<br>- b</p><p>3. May<br>1. June<br>*Name<br>*Town</p>',
+  );
 });
 
 function type(editor: Editor, text: string): void {
@@ -101,10 +104,10 @@ test('a typed 1 begins a list, and a date stays text', () => {
 });
 
 test.each([
-  ['+ 2 right|- 1 wrong||- 3 late', '\\+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
+  ['+ 2 right|- 1 wrong||- 3 late', '+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
   ['- **late**|Isla|+ cheap|- far', '- **late**\n- Isla\n\n\\+ cheap\n\n\\- far'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
-  ['It is £9*.|* net|Bye|- 2', 'It is £9*.\n\n\\* net\n\nBye\n\n- 2'],
+  ['It is £9*.|* net|Bye|- 2', 'It is £9*.\n\n* net\n\nBye\n\n- 2'],
   ['1. Test|3. Sport|5. Art', '1. Test\n\n3\\. Sport\n\n5\\. Art'],
   ['1. März|1. April|1. Mai', '1. März\n\n1\\. April\n\n1\\. Mai'],
   ['1. Books|2. Pens|Ink|4. Glue', '1. Books\n2. Pens\n3. Ink\n4. Glue'],
@@ -118,6 +121,7 @@ test.each([
   const editor = load('');
   typeLines(editor, typed);
   expect(new MarkdownExporter('').export(editor)).toBe(saved);
+  expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML().replace('<p></p>', ''));
 });
 
 test('a line of its own within a list leaves the points above and below it as they are', () => {

@@ -3,10 +3,19 @@ import { expect, test } from 'vitest';
 import { render } from '../ui/render.fixture';
 import { MarkdownEditor } from './markdown-editor';
 
-test('a document is edited as plain text where the editor would show the 1st as the 16th', async () => {
-  const text = 'Size 2*3*4 <net>\n\n15. February\n1. April';
+test('a document is edited as plain text where the editor would not show all of it', async () => {
+  const text = 'Size 2*3*4 <net>\n\n[![plan](b.png)](https://a.example)';
   render(<MarkdownEditor version={0} initialContent={text} />);
   expect(await screen.findByRole('textbox')).toHaveProperty('value', text);
+});
+
+test('a document is shown with the signs and numbers of its own that are no points of a list', async () => {
+  const text = '15. February\n1. April\n+ 2 right\n- 1 wrong\n\n* until May\n\n**End**';
+  render(<MarkdownEditor version={0} initialContent={text} />);
+  const lines = (await screen.findByText('End')).closest('[role="textbox"]')?.querySelectorAll('p') ?? [];
+  expect([...lines].map(({ innerHTML }) => innerHTML.replaceAll('<br>', '\n')).slice(0, 2)).toEqual(
+    text.split('\n\n').slice(0, 2),
+  );
 });
 
 test('figures that were written as raised are shown so, and the rest of the text as before', async () => {

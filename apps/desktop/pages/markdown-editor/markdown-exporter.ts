@@ -1,4 +1,4 @@
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
+import { inStandardMarkdown, readBlocks } from '@ostral/core/markdown/standard-markdown';
 import type { Editor, JSONContent } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
 import { Fragment, type Node } from '@tiptap/pm/model';
@@ -132,14 +132,26 @@ function writeBlock(manager: MarkdownManager, block: Node): Written {
   };
 }
 
-/** Writes a document back with as little changed as possible: a block that was not edited keeps its spelling. */
+/** Whether such a line keeps its sign depends on those around it. A number is seen in any case. */
+const SIGNED = /^[-+*]\s/m;
+/** Two blocks that could be read as one list, or a plus that would make a minus of bullets. */
+const JOINED = /^(?:([-+*])\s[^\0]*\0(?:\1|\+)|\+\s[^\0]*\0[-*]|\d+[.)]\s[^\0]*\0\d+[.)])\s/m;
+
+interface SourceBlock {
+  /** Empty if it is to be written anew. */
+  escaped: string;
+  text: string;
+  /** What parts it from the next one. */
+  gap: string;
+}
+
+/** Writes a document back with as little changed as possible: what was not edited stays as it was. */
 export class MarkdownExporter {
   readonly #source: string;
   readonly #opened: readonly Node[];
   /** Blocks, and the rows of tables. */
   readonly #written = new WeakMap<Node, Written>();
-  /** The blocks of the source, by their escaped form. */
-  #spellings: Map<string, string> | undefined;
+  #blocks: SourceBlock[] | undefined;
 
   /** `opened` is the document as the editor has read it from `source`. */
   constructor(source: string, opened?: Node) {
@@ -150,25 +162,51 @@ export class MarkdownExporter {
   export(editor: Editor): string {
     const { manager } = editor.storage.markdown;
     const opened = new Set(this.#opened.map((block) => this.#write(manager, block).escaped));
-    const blocks = editor.state.doc.children.map((block) => {
-      const { escaped, plain } = this.#write(manager, block);
+    let next = 0;
+    const blocks = editor.state.doc.children.map((node) => {
+      const written = this.#write(manager, node);
       // Reading the source again takes long, and has nothing for an edited block.
-      return (escaped && opened.has(escaped) && this.#findSpelling(manager, escaped)) || plain();
+      const place = opened.has(written.escaped) ? this.#findPlace(manager, written.escaped, next) : undefined;
+      next = (place ?? next) + 1;
+      return { written, place, isText: node.type.name === 'paragraph' };
     });
-    const text = blocks.join('\n\n').trimEnd();
+    const places = [-1, ...blocks.map(({ place }) => place), this.#blocks?.length];
+    /** Whether the block stands below the same one as in the source. */
+    const isInPlace = (index: number) => places[index + 1] === Number(places[index]) + 1;
+
+    const texts = blocks.map(({ written, place = -1, isText }, index) => {
+      const { text } = this.#blocks?.[place] ?? {};
+      if (!text) return written.plain();
+      const isRead = !isText || !SIGNED.test(text) || (isInPlace(index) && isInPlace(index + 1));
+      return isRead || written.plain() !== written.escaped ? text : written.escaped;
+    });
+    const couldJoin = (index: number) =>
+      !isInPlace(index) && JOINED.test(`${texts[index - 1]}\0${texts[index]}`);
+    const text = blocks
+      .map(({ written, isText }, index) => {
+        const gap = isInPlace(index) ? this.#blocks?.[Number(places[index])]?.gap : '\n\n';
+        const isPoint = isText && (couldJoin(index) || couldJoin(index + 1));
+        return (index > 0 ? gap : '') + (isPoint ? written.escaped : `${texts[index]}`);
+      })
+      .join('')
+      // A no-break space keeps the line of signs before it from being markup.
+      .replace(/[ \t\n]+$/, '');
     // Without its last line break, a line that a program appends would continue the text.
     const markdown = text && this.#source.endsWith('\n') ? `${text}\n` : text;
     return this.#source.includes('\r\n') ? markdown.replaceAll('\n', '\r\n') : markdown;
   }
 
-  #findSpelling(manager: MarkdownManager, escaped: string): string | undefined {
-    this.#spellings ??= new Map(
-      manager.instance
-        .lexer(this.#source)
-        .filter(({ raw }) => !ENCODED_LETTER.test(raw))
-        .map(({ raw }) => [normalize(manager, inStandardMarkdown(raw)), raw.replace(/^\n+/, '').trimEnd()]),
-    );
-    return this.#spellings.get(escaped);
+  /** Of a block in the source, the one at `next` if it reads the same. */
+  #findPlace(manager: MarkdownManager, escaped: string, next: number): number | undefined {
+    this.#blocks ??= readBlocks(this.#source.replaceAll('\r\n', '\n')).map(({ standard, written }) => {
+      const [text = '', gap = ''] = written.split(/(\n[ \t\n]*)$/);
+      const isKept = text && !ENCODED_LETTER.test(text);
+      return { escaped: isKept ? normalize(manager, standard) : '', text, gap };
+    });
+    if (!escaped) return undefined;
+    if (this.#blocks[next]?.escaped === escaped) return next;
+    const place = this.#blocks.findIndex((block) => block.escaped === escaped);
+    return place < 0 ? undefined : place;
   }
 
   #write(manager: MarkdownManager, block: Node): Written {

@@ -1,4 +1,3 @@
-import { STARRED } from '@ostral/core/markdown/list-marks';
 import { Extension, InputRule, wrappingInputRule } from '@tiptap/core';
 import { BulletList } from '@tiptap/extension-list';
 import { NodeRange, type NodeType, type ResolvedPos } from '@tiptap/pm/model';
@@ -7,6 +6,9 @@ import { liftTarget } from '@tiptap/pm/transform';
 
 const ENDS_WITH_SIGNED_LINE = /(?:^|\n)[-+*]\s.*$/;
 const ENDS_WITH_NUMBERED_LINE = /(?:^|\n)\d+\.\s.*$/;
+
+/** As in "£9.95* each", whose note stands below. */
+const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
 
 /** Whether the line above has kept its sign, as this one then does. */
 function isBelowSign({ selection: { $from } }: EditorState, signedLine = ENDS_WITH_SIGNED_LINE): boolean {

@@ -37,7 +37,7 @@ test.each([
   ['Mugs **£9.95***, pots £35*.\n\nBye\n\n* until *May*', 'Mugs £9.95*, pots £35*.|Bye|* until May'],
   ['Stars:\n\n* easy\n** medium\n*** hard', 'Stars:|* easy|** medium|*** hard'],
   ['| Mug | 9* |\n|--|--|\n\n* net', '| Mug | 9* |\n| --- | --- ||* net'],
-  ['*Now* 2*3 m:\n\n* a\n\nA 4* hotel:\n\n- b\n\n# More\n\n* c\n* d', undefined],
+  ['*Now* 2*3 m:\n\n* a\n  * b\n\nA 4* hotel:\n\n- b\n\n# More\n\n* c\n* d', undefined],
   ['Price: £9\n- £1 off\n- 50%\n= £4', 'Price: £9|- £1 off|- 50%|= £4'],
   ['How many?\n\n15.\n\n*\n\nBye', 'How many?|15. |* |Bye'],
   ['- Fristen:\n\n  15) Mai\n  1) Juni', 'Fristen:|15) Mai|1) Juni'],

@@ -1,4 +1,4 @@
-import type { Parent, RootContent } from 'mdast';
+import type { List, Parent, RootContent } from 'mdast';
 import { joinLines } from './joined-lines';
 
 /** With the box of a task. */
@@ -9,18 +9,9 @@ const BULLETS_WITH_PLUS = /[-*]*\+[-+*]*/g;
 /** What is left, as in "- £5 voucher" above "= £85". */
 const SUM = /^[ \t]*=[ \t]*\p{Sc}?\d/mu;
 
-/** As in "£9.95* each", whose note stands below. */
-export const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
-
-/** As below "* easy", in the key to stars that stand alone. */
-const NEXT_STARS = /^[ \t]*\*{2,}[ \t]/m;
-
-/** A list seldom has a single point, and a star seldom two notes. */
-const isNote = ([mark, ...others]: string[][]) => mark?.[0] === '*' && others.length === 0;
-const wordsOf = (node: RootContent): string =>
-  'children' in node ? node.children.map(wordsOf).join('') : node.type === 'text' ? node.value : ' ';
-const isStarred = (node: RootContent): boolean =>
-  STARRED.test(wordsOf(node)) || ('children' in node && node.children.some(isStarred));
+/** A list seldom has a single line, and a "*" seldom begins two notes. */
+const isNote = ([mark, ...others]: string[][], { children: [item] }: List) =>
+  mark?.[0] === '*' && others.length === 0 && item?.children.length === 1;
 
 function showMarks(parent: Parent, source: string): void {
   const markOf = ({ position }: RootContent) => MARK.exec(source.slice(position?.start.offset)) ?? [''];
@@ -28,7 +19,7 @@ function showMarks(parent: Parent, source: string): void {
     node.type === 'list' && !node.ordered ? source.charAt(Number(node.position?.start.offset)) : ' ',
   );
   const withPlus = bullets.join('').replace(BULLETS_WITH_PLUS, (lists) => '+'.repeat(lists.length));
-  const children = parent.children.flatMap((node, place, siblings): RootContent[] => {
+  const children = parent.children.flatMap((node, place): RootContent[] => {
     if ('children' in node) showMarks(node, source);
     if (node.type !== 'list') return [node];
     const marks = node.children.map(markOf);
@@ -38,9 +29,7 @@ function showMarks(parent: Parent, source: string): void {
     const written = source.slice(node.position?.start.offset, node.position?.end.offset);
     const isDrawn = node.ordered
       ? marks.every(([, number], index) => number === `${Number(marks[0]?.[1]) + index}`)
-      : withPlus[place] !== '+' &&
-        !SUM.test(written) &&
-        !(isNote(marks) && (NEXT_STARS.test(written) || siblings.slice(0, place).some(isStarred)));
+      : withPlus[place] !== '+' && !SUM.test(written) && (parent.type === 'listItem' || !isNote(marks, node));
     if (isDrawn && !isWithinLine && !isEmpty) return [node];
     return node.children.flatMap(({ children, position }, index) => {
       const [line, ...below] = children;

@@ -21,6 +21,7 @@ const ourReader = unified()
   .use(remarkGfm, { stringLength: () => 3 })
   // "<name>" is seldom meant as a tag.
   .use(without('htmlFlow', 'htmlText'))
+  .use(withListMarksAsText)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
   .use(remarkStringify, {
     bullet: '-',
@@ -35,7 +36,6 @@ const ourReader = unified()
 const ourDocumentReader = ourReader().use(without('definition', 'gfmFootnoteDefinition')).freeze();
 
 const ourMailReader = ourReader()
-  .use(withListMarksAsText)
   .use(withWrittenLines)
   // As in a letter that begins with "                Lyon, le 3 mai".
   .use(without('codeIndented'))
@@ -51,7 +51,32 @@ const asMeant = (markdown: string) =>
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
 export function inStandardMarkdown(markdown: string): string {
   if (isTooDeep(markdown)) return markdown;
-  return ourDocumentReader.processSync(asMeant(markdown)).toString().trimEnd();
+  return ourDocumentReader.processSync(asMeant(markdown)).toString().replace(/\n$/, '');
+}
+
+interface Block {
+  standard: string;
+  /** With the empty lines below it. */
+  written: string;
+}
+
+/** The lines that both texts have: one may have an empty line in a quote more than the other. */
+const linesWithWords = (text: string) =>
+  text.split('\n').flatMap((line, index) => (/[^\s>]/.test(line) ? [index] : []));
+
+/** The blocks of a document, as `inStandardMarkdown` has them and as they were written. */
+export function readBlocks(markdown: string): Block[] {
+  if (isTooDeep(markdown)) return [{ standard: markdown, written: markdown }];
+  const text = asMeant(markdown);
+  const { children } = ourDocumentReader.runSync(ourDocumentReader.parse(text), text) as Root;
+  const written = linesWithWords(markdown);
+  const places = new Map(linesWithWords(text).map((line, index) => [line + 1, written[index]]));
+  const starts = children.map(({ position }) => places.get(position?.start.line ?? 0));
+  const lines = markdown.split(/(?<=\n)/);
+  return children.map((node, index) => ({
+    standard: ourDocumentReader.stringify({ type: 'root', children: [node] }).replace(/\n$/, ''),
+    written: starts[index] === undefined ? '' : lines.slice(starts[index], starts[index + 1]).join(''),
+  }));
 }
 
 const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;

@@ -6,9 +6,10 @@ const LINE_STARTS = ['blockQuote', 'list', 'headingAtx', 'setextUnderline', 'the
 const DEFINITIONS = ['definition', 'gfmFootnoteDefinition'];
 const SPELLINGS = ['characterEscape', 'characterReference', 'hardBreakEscape', 'htmlFlow', 'htmlText'];
 
-/** The parser takes away every line's indentation, unless the text comes as a finished element. */
+/** The parser takes away the indentation of lines, unless their text comes as a finished element. */
 function exactText(value: string): Text {
-  return { type: 'text', value, data: { hName: 'span', hChildren: [{ type: 'text', value }] } };
+  const text: Text = { type: 'text', value };
+  return value.includes('\n') ? { ...text, data: { hName: 'span', hChildren: [text] } } : text;
 }
 
 const sourceOf = ({ position }: Node, source: string) =>
@@ -24,27 +25,29 @@ function showOwnSigns(parent: Parent, source: string): void {
     if (!position || !MARKS.includes(node.type)) return node;
     const { start, end } = position;
     const beside = source.charAt(Number(start.offset) - 1) + source.charAt(Number(end.offset));
-    const value = sourceOf(node, source).replace(/\n[ \t]+/g, '\n');
+    const value = sourceOf(node, source);
     return /[a-z\d]/i.test(beside) || value.includes('\n') ? { type: 'text', value, position } : node;
   });
 }
 
-function withIndentation(paragraph: Paragraph, source: string): PhrasingContent[] {
-  const { offset = 0, column = 1 } = paragraph.position?.start ?? {};
-  const lines = source.slice(offset - column + 1, paragraph.position?.end.offset).split('\n');
-  const indentationOf = (line: number) => /^[ \t]*/.exec(lines[line] ?? '')?.[0] ?? '';
-  const start = indentationOf(0);
-  if (lines.length === 1 && !start) return paragraph.children;
+const wordsOf = (node: PhrasingContent): string =>
+  'children' in node ? node.children.map(wordsOf).join('') : 'value' in node ? node.value : '';
 
-  let line = 0;
-  const children = paragraph.children.map((node) => {
-    const text = node.type === 'break' ? sourceOf(node, source) : node.type === 'text' && node.value;
-    if (text) return exactText(text.replace(/\n/g, () => `\n${indentationOf(++line)}`));
-    // Only an address that was found in the text has no position, and it never holds a line break.
-    if (node.position) line += node.position.end.line - node.position.start.line;
-    return node;
-  });
-  return start ? [exactText(start), ...children] : children;
+/** All but its marks and links, from the start of its first line, as it stands in the source. */
+function withExactText({ children, position }: Paragraph, source: string): PhrasingContent[] {
+  const { offset = 0, column = 1 } = position?.start ?? {};
+  let end = offset - column + 1;
+  const parts = children
+    .filter(({ type }) => type !== 'text' && type !== 'break')
+    .flatMap((node) => {
+      const words = wordsOf(node);
+      // An address that was found in the text has no position.
+      const start = node.position?.start.offset ?? source.indexOf(words, end);
+      const before = source.slice(end, start);
+      end = node.position?.end.offset ?? start + words.length;
+      return [exactText(before), node];
+    });
+  return [...parts, exactText(source.slice(end, position?.end.offset))];
 }
 
 /** What a person typed shows line by line as they typed it. Only within a line, and for code and tables, markup is drawn. */
@@ -53,7 +56,7 @@ export function withTextAsTyped(this: { data: () => object }) {
   return (tree: Root, file: { toString(): string }) => {
     showOwnSigns(tree, String(file));
     tree.children = tree.children.map((node) =>
-      node.type === 'paragraph' ? { ...node, children: withIndentation(node, String(file)) } : node,
+      node.type === 'paragraph' ? { ...node, children: withExactText(node, String(file)) } : node,
     );
   };
 }

@@ -157,7 +157,7 @@ test.each([
   ],
   ['5. Januar: **Wasser**\n12. Januar: Heizung', ['5. Januar: Wasser', '12. Januar: Heizung']],
   ['- 12. Januar: **Ski**\n- 18. Januar: Test', ['12. Januar: Ski', '18. Januar: Test']],
-  ['Mugs £9.95* each\n* until **May**', ['Mugs £9.95* each', '* until May']],
+  ['Mugs £9.95 each\n\n* until **May**', ['Mugs £9.95 each', '* until May']],
   // What is read as math or a file's path moves the lines.
   [
     '\\(x\\) `y` [a](/b c.md)\n\n- Miete:\n  1. April\n  1. Mai <b>!</b>',

@@ -42,8 +42,3 @@ test('a text is cut as it grows, and keeps its earlier parts', () => {
   expect(parts).toHaveLength(9);
   expect(splitMarkdown(text.slice(0, text.length / 2)).slice(0, 4)).toEqual(parts.slice(0, 4));
 });
-
-test('a note stays with the star that it explains', () => {
-  const text = ['Mug £9.95*', LONG, '* until May'].join('\n\n');
-  expect(splitMarkdown(text)).toEqual([text]);
-});

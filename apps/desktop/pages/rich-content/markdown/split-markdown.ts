@@ -1,4 +1,3 @@
-import { STARRED } from '@ostral/core/markdown/list-marks';
 import { SAFE_HTML_SCHEMA } from './safe-html';
 
 /** In characters. The last part is parsed anew with every step of a text that streams. */
@@ -11,8 +10,6 @@ const SPANNING_HTML = new RegExp(`<(?:[!?]|(?:${SPANNING_TAGS.join('|')}|script|
 
 /** The definition of a link's address or of a footnote, which any other part may name. */
 const DEFINITION = /^[ >]*\[[^\]\n]+\]:/m;
-/** What a star further up refers to, as in "Mug 8.50*". */
-const NOTE = /^\*[ \t]/m;
 const FENCE = /^( {0,3})(`{3,}|~{3,}|\$\$)(.*)$/;
 const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?! )|\s|$)/;
 
@@ -21,8 +18,7 @@ const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?! )|\s|$)/;
  * not cut. A text that grows keeps its earlier parts.
  */
 export function splitMarkdown(text: string): string[] {
-  if (text.length < PART_LENGTH || DEFINITION.test(text) || (NOTE.test(text) && STARRED.test(text)))
-    return [text];
+  if (text.length < PART_LENGTH || DEFINITION.test(text)) return [text];
   const parts: string[] = [];
   let partStart = 0;
   let lineStart = 0;
