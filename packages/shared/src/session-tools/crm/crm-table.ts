@@ -1,3 +1,4 @@
+import { pick } from '@ostral/core/records/pick';
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { onOneLine } from '@ostral/core/text/quoted-text';
 import { plainSpellings } from '@ostral/core/text/typed-pattern';
@@ -173,7 +174,8 @@ export function mergeRows(table: CsvTable, incoming: Row[], knownRows: readonly 
     if (Object.keys(corrected).length > 0) {
       unseen.push(list.rows[place] ? describe(saved, Object.keys(corrected)) : describe(row, []));
       if (list.rows[place]) list.write(place, saved);
-      known.write(knownPlace, { ...seen, ...corrected });
+      // With the name and address that both have, by which it is found again.
+      known.write(knownPlace, { ...seen, ...pick(cells(saved), Object.keys(row)) });
       continue;
     }
     const lost = Object.keys(findUnseen({}, cells(saved), cells(merged)));

@@ -152,8 +152,11 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
   expect(await save(...again)).toContain('1 new rows added, 2 existing rows updated, 4 total rows');
 
   const { call: callOther } = await openSession({}, newScope(workspaceRootPath));
-  const other = await callOther('save_to_crm', { collection: 'people', rows: [{ ...ada, city: 'Bonn' }] });
-  expect(other).toMatchObject({ isError: true, text: expect.stringContaining('- Ada: status "asked"') });
+  const saveOther = () =>
+    callOther('save_to_crm', { collection: 'people', rows: [{ ...ada, city: 'Bonn' }] });
+  const refusal = { isError: true, text: expect.stringContaining('- Ada: status "asked"') };
+  expect(await saveOther()).toMatchObject(refusal);
+  expect(await saveOther()).toMatchObject({ isError: false });
 });
 
 test('rows that are listed at once stay apart by any column, and each is found again', async () => {
