@@ -3,7 +3,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   date_time: 2_000,
   cwd: 2_000,
   folder_missing: 2_000,
-  changed_files: 9_000,
+  changed_files: 30_000,
   missing_files: 2_000,
   waited: 1_000,
   changed_cards: 4_000,

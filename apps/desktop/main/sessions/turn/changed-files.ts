@@ -18,12 +18,16 @@ import { type ChangedFile, describeReadableVersion } from './readable-versions';
 
 /** How long a message waits for the disks of its files. */
 const PATIENCE_MS = 1000;
-/** The latest of them, so that the text does not end before it says what to do. */
-const MAX_NAMED = 15;
+/** So that the text does not end before it says what to do. */
+const MAX_NAMED = 40;
 
-/** As far as the disks tell in time: the known files that have changed since, and any others in the chat's folders. */
+const latestFirst = (files: readonly ChangedFile[]) =>
+  files.toSorted((one, other) => other.changedAt - one.changedAt);
+
+/** As far as the disks tell in time: the known files that have changed since, and then any others in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
-  const changed: ChangedFile[] = [];
+  const known: ChangedFile[] = [];
+  const others: ChangedFile[] = [];
   let isOver = false;
   async function look(disk: DiskThread): Promise<void> {
     const { files, readVersions, lastCallAt } = listKnownFiles(session);
@@ -37,7 +41,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
       const { mtimeMs: changedAt, size: bytes } = found;
       if (readVersions.has(placeOfVersion(path, changedAt))) continue;
       if (modifiedAt === undefined ? changedAt > since : changedAt !== modifiedAt)
-        changed.push({ path, changedAt, bytes });
+        known.push({ path, changedAt, bytes });
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
@@ -45,14 +49,14 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
       ({ folder, isWhole }) =>
         isWhole && folder !== homedir() && !pathStartsWith(folder, ownFolderOf(session)),
     );
-    const others = (await findDocuments(disk, places)).filter(
+    const found = (await findDocuments(disk, places)).filter(
       ({ path, changedAt }) => changedAt > lastCallAt && !files.has(path),
     );
-    if (!isOver) changed.push(...others);
+    if (!isOver) others.push(...found);
   }
   await askDisk(session, look, PATIENCE_MS);
   isOver = true;
-  return changed.sort((one, other) => other.changedAt - one.changedAt);
+  return [...latestFirst(known), ...latestFirst(others)];
 }
 
 const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';

@@ -148,7 +148,7 @@ test('what the user corrects in one of many letters is kept, and the agent hears
   writeFileSync(join(letters, 'Ito.docx'), 'Dear Dr Ito');
   writeFileSync(join(letters, '~$Ito.docx'), 'Ada');
   await fileClockPasses();
-  app.model.script(build('Hello'), 'Done.');
+  app.model.script(build('Hello'), `Done, as in [the one to Ito](${join(letters, 'Ito.docx')}).`);
   await app.turn(session, 'Make them friendlier');
   const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
   const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
@@ -157,14 +157,16 @@ test('what the user corrects in one of many letters is kept, and the agent hears
   expect(told).toContain('Ito.docx');
   expect(told).not.toMatch(/Osei|~/);
 
+  writeFileSync(join(letters, 'Ito.docx'), 'Dear Professor Ito');
+  await fileClockPasses();
   // As a download of a year's letters.
   for (const number of Array(40).keys())
     writeFileSync(join(letters, `Letter ${number} ${'x'.repeat(99)}.pdf`), '');
   await fileClockPasses();
   app.model.script('They are there.');
   await app.turn(session, 'Are all there?');
-  expect(app.model.turns.at(-1)!.raw).toMatch(
-    /changed these files.*, and 25 more\. Read them again .*still what the user sent/,
+  expect(app.model.turns.at(-1)!.raw.split('changed these files').at(-1)).toMatch(
+    /^[^(]*Ito\.docx.*, and 1 more\. Read them again .*still what the user sent/,
   );
 });
 
