@@ -12,7 +12,7 @@ async function choose(page: Page, select: string, option: string) {
 }
 
 test('an automation is created, run, read, renamed and deleted', async ({
-  signedIn: { page },
+  signedIn: { page, workspaceId },
   driver,
   model,
 }) => {
@@ -72,9 +72,24 @@ test('an automation is created, run, read, renamed and deleted', async ({
   await list.getByRole('button', { name: /only in June/ }).click();
   await press(page, 'Edit');
   await page.getByLabel('Name', { exact: true }).fill('Yearly report');
+  // An agent changes the prompt while the user is typing there.
+  const prompt = page.getByRole('textbox', { name: 'Prompt' });
+  await prompt.pressSequentially(', and sign');
+  const params = { workspaceId, id: stored()[2].id, input: { prompt: 'Write the short report\nSend it' } };
+  await page.evaluate(
+    (params) => window.ostral.ipc({ type: 'resource', resource: 'automations', op: 'update', params }),
+    params,
+  );
+  await expect(prompt).toHaveValue('Write the short report, and sign\nSend it');
+  await page.keyboard.type(' it');
   await press(page, 'Save changes');
   await expect(page.getByRole('heading', { name: 'Yearly report' })).toBeVisible();
-  expect(stored()[2]).toMatchObject({ name: 'Yearly report', cron: custom, enabled: true });
+  expect(stored()[2]).toMatchObject({
+    name: 'Yearly report',
+    prompt: 'Write the short report, and sign it\nSend it',
+    cron: custom,
+    enabled: true,
+  });
 
   await page.getByRole('button', { name: 'Delete' }).dblclick();
   await press(page, 'Confirm delete');

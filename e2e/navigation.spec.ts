@@ -152,17 +152,22 @@ test('a new workspace opens empty, and a preferences edit keeps what the agent w
   await openSettings(page, 'Preferences');
   const file = join(driver.configDir, 'preferences.json');
   await page.getByLabel('City').waitFor();
-  writeFileSync(file, `\uFEFF${JSON.stringify({ notes: 'Likes tea.', location: { region: 'Viken' } })}`);
+  const writeNotes = (text: string) =>
+    writeFileSync(file, `\uFEFF${JSON.stringify({ notes: text, location: { region: 'Viken' } })}`);
+  writeNotes('Likes tea.');
   const notes = page.getByRole('textbox', { name: 'Notes' });
   await notes.focus();
   await expect(notes).toHaveValue('Likes tea.');
+  writeNotes('Likes tea.\nMetric units.');
   await notes.press('ControlOrMeta+End');
-  await notes.pressSequentially(' No sugar.');
+  await notes.pressSequentially(' No');
+  await expect(notes).toHaveValue('Likes tea. No\nMetric units.');
+  await notes.pressSequentially(' sugar.');
   await page.getByLabel('City').fill('Oslo');
   await page.close({ runBeforeUnload: true });
   await app.quit();
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    notes: 'Likes tea. No sugar.',
+    notes: 'Likes tea. No sugar.\nMetric units.',
     location: { region: 'Viken', city: 'Oslo' },
   });
 });

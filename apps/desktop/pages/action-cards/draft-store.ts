@@ -4,7 +4,8 @@ import { emailDestinationView } from '@ostral/action-cards-core/params/email-des
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { textOf } from '@ostral/core/json/loose-values';
 import { create } from 'zustand';
-import { retypeRecipients, retypeText } from './retype';
+import { retypeText } from '../markdown-editor/retype-text';
+import { retypeRecipients } from './retype-recipients';
 
 const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
 export type DraftField = (typeof DRAFT_FIELDS)[number];

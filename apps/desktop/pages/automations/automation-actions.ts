@@ -13,21 +13,21 @@ export function showAutomation(automationId: string): void {
   navigate({ kind: 'automation', automationId });
 }
 
-async function storeEdited(workspaceId: string, opened: Automation, input: CreateAutomationInput) {
-  const changes = changesToAutomation(opened, input);
-  if (Object.keys(changes).length === 0) return opened;
-  return resource('automations', 'update', { workspaceId, id: opened.id, input: changes });
+async function storeEdited(workspaceId: string, shown: Automation, input: CreateAutomationInput) {
+  const changes = changesToAutomation(shown, input);
+  if (Object.keys(changes).length === 0) return shown;
+  return resource('automations', 'update', { workspaceId, id: shown.id, input: changes });
 }
 
-/** `opened` is the automation as the editor got it. Rejects after telling the user, so that the editor stays open. */
+/** `shown` is the automation that the user has changed in the editor. Rejects after telling the user, so that the editor stays open. */
 export async function saveAutomationFromEditor(
   workspaceId: string,
-  opened: Automation | undefined,
+  shown: Automation | undefined,
   input: CreateAutomationInput,
 ): Promise<void> {
   try {
-    const saved = await (opened
-      ? storeEdited(workspaceId, opened, input)
+    const saved = await (shown
+      ? storeEdited(workspaceId, shown, input)
       : resource('automations', 'create', { workspaceId, input }));
     // The list has to know the automation before the route names it.
     await dataStore.invalidate('automations');

@@ -25,6 +25,7 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
   const [editor, setEditor] = useState<{ automation?: Automation; defaults?: AutomationCreateDefaults }>();
   const [revealedEffortIds, setRevealedEffortIds] = useState<ReadonlySet<string>>(new Set());
   const selected = automations.find(({ id }) => id === selectedAutomationId);
+  const edited = automations.find(({ id }) => id === editor?.automation?.id) ?? editor?.automation;
 
   const pendingCreate = usePendingCreate((state) => state.defaults);
   useEffect(() => {
@@ -77,9 +78,10 @@ function AutomationsPage({ workspaceId, selectedAutomationId }: AutomationsPageP
       {editor && (
         <AutomationEditorDialog
           workspaceId={workspaceId}
-          {...editor}
+          automation={edited}
+          defaults={editor.defaults}
           usedIcons={automations.flatMap(({ icon }) => icon ?? [])}
-          onSubmit={(input) => saveAutomationFromEditor(workspaceId, editor.automation, input)}
+          onSubmit={(input) => saveAutomationFromEditor(workspaceId, edited, input)}
           onClose={() => setEditor(undefined)}
         />
       )}

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection } from '@tiptap/pm/state';
-import { matchPlaces } from './match-places';
+import { matchPlaces } from '../ui/match-places';
 
 /** The document's words, each at its position. */
 function wordsInPlace(doc: Node): string {

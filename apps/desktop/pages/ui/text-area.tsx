@@ -1,12 +1,12 @@
 import type { ComponentProps } from 'react';
 import { cn } from './cn';
 import { FIELD_STYLE } from './field-style';
+import { SteadyTextarea } from './steady-textarea';
 
-export function TextArea({ className, ...props }: ComponentProps<'textarea'>) {
+export function TextArea({ className, ...props }: ComponentProps<typeof SteadyTextarea>) {
   return (
-    <textarea
+    <SteadyTextarea
       data-slot="textarea"
-      dir="auto"
       className={cn(
         FIELD_STYLE,
         'field-sizing-content block min-h-16 resize-none py-2 text-base md:text-sm',

@@ -1,8 +1,8 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { Button } from '../../ui/button';
+import { SteadyTextarea } from '../../ui/steady-textarea';
 import { FieldRow } from '../frame/field-row';
-import { SteadyTextarea } from '../frame/steady-textarea';
 import type { EmailDraft } from './use-email-draft';
 
 const RECIPIENT_LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' };

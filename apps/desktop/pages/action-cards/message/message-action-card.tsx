@@ -4,13 +4,13 @@ import { LINKEDIN_INVITATION_NOTE_MAX } from '@ostral/action-cards-core/params/l
 import { textOf } from '@ostral/core/json/loose-values';
 import { MessageSquare } from 'lucide-react';
 import { cn } from '../../ui/cn';
+import { SteadyTextarea } from '../../ui/steady-textarea';
 import { SendingAccount } from '../accounts/sending-account';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
 import { useCardAttachments } from '../attachments/use-card-attachments';
 import { cardDrafts, useCardDraft } from '../draft-store';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
-import { SteadyTextarea } from '../frame/steady-textarea';
 import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { MessageRecipients } from './message-recipients';

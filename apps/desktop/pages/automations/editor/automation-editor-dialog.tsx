@@ -7,14 +7,19 @@ import { useAsyncAction } from '../../telemetry/use-async-action';
 import { Button } from '../../ui/button';
 import { Dialog, DialogFooter, DialogHeader, DialogPanel, DialogTitle } from '../../ui/dialog';
 import type { AutomationCreateDefaults } from '../create-request';
-import { type AutomationFormState, buildAutomationInput, initialFormState } from './automation-form';
+import {
+  type AutomationFormState,
+  buildAutomationInput,
+  followAutomation,
+  initialFormState,
+} from './automation-form';
 import { AutomationBasicsFields } from './basics-fields';
 import { AutomationRunSettings } from './run-settings';
 import { ScheduleFields } from './schedule-fields';
 
 interface AutomationEditorDialogProps {
   workspaceId: string;
-  /** Absent for a new one. */
+  /** As it is now. Absent for a new one. */
   automation?: Automation;
   defaults?: AutomationCreateDefaults;
   usedIcons: readonly string[];
@@ -40,6 +45,12 @@ export function AutomationEditorDialog({
     const typed = draftId && useSessionStore.getState().drafts.get(draftId)?.input;
     return { ...initialFormState(automation, usedIcons), ...defaults, ...(typed && { prompt: typed }) };
   });
+
+  const [followed, setFollowed] = useState(automation);
+  if (automation && followed && automation !== followed) {
+    setFollowed(automation);
+    setForm(followAutomation(form, followed, automation));
+  }
 
   function onChange(patch: Partial<AutomationFormState>): void {
     setForm((current) => ({ ...current, ...patch }));

@@ -1,7 +1,12 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import { getSystemTimezone } from '@ostral/core/automations/cron-schedule';
 import { expect, test } from 'vitest';
-import { buildAutomationInput, changesToAutomation, initialFormState } from './automation-form';
+import {
+  buildAutomationInput,
+  changesToAutomation,
+  followAutomation,
+  initialFormState,
+} from './automation-form';
 
 const stored: Automation = {
   id: 'a1',
@@ -26,4 +31,19 @@ test.each([
 ])('the editor saves %s, and leaves the rest to whoever changed it meanwhile', (_, opened, edit, saved) => {
   const form = { ...initialFormState(opened, []), ...edit };
   expect(changesToAutomation(opened, buildAutomationInput(form))).toEqual(saved);
+});
+
+test('what the agent changes shows in the open editor, with what the user has entered since', () => {
+  const form = { ...initialFormState(stored, []), prompt: 'Sum up the news, without sport', model: 'x' };
+  const revised = {
+    ...stored,
+    name: 'News',
+    prompt: 'Sum up all news',
+    cron: '0 8 * * *',
+    model: 'y',
+  };
+  const prompt = 'Sum up all news, without sport';
+  const followed = followAutomation(form, stored, revised);
+  expect(followed).toEqual({ ...initialFormState(revised, []), prompt, model: 'x' });
+  expect(changesToAutomation(revised, buildAutomationInput(followed))).toEqual({ prompt, model: 'x' });
 });

@@ -15,6 +15,7 @@ import {
 import { getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { retypeText } from '../../markdown-editor/retype-text';
 
 const SUGGESTED_ICONS = [
   'clock',
@@ -100,13 +101,16 @@ export function buildAutomationInput({
 }
 
 /**
- * What the user has changed in the editor. The agent may have changed the rest since it was opened, and a schedule that
- * the controls could not show counts as changed. It is saved with the zone that the editor names.
+ * What the user has changed in the editor. A schedule that the controls could not show counts as changed. It is saved with
+ * the zone that the editor names.
  */
-export function changesToAutomation(opened: Automation, input: CreateAutomationInput): UpdateAutomationInput {
-  const { cron, timezone } = opened;
+export function changesToAutomation(
+  automation: Automation,
+  input: CreateAutomationInput,
+): UpdateAutomationInput {
+  const { cron, timezone } = automation;
   const shown = {
-    ...buildAutomationInput(initialFormState(opened, [])),
+    ...buildAutomationInput(initialFormState(automation, [])),
     ...withoutUndefined({ cron, timezone }),
   };
   const before = new Map<string, unknown>(Object.entries(shown));
@@ -114,4 +118,20 @@ export function changesToAutomation(opened: Automation, input: CreateAutomationI
     Object.entries(input).filter(([field, value]) => value !== before.get(field)),
   );
   return changes.cron ? { ...changes, timezone: input.timezone } : changes;
+}
+
+/** Somebody else has changed the automation: the form shows that, with what the user has entered since typed into it. */
+export function followAutomation(
+  form: AutomationFormState,
+  before: Automation,
+  after: Automation,
+): AutomationFormState {
+  const entered = changesToAutomation(before, buildAutomationInput(form));
+  const current = initialFormState(after, []);
+  return {
+    ...current,
+    ...entered,
+    schedule: entered.cron ? form.schedule : current.schedule,
+    prompt: retypeText(before.prompt, form.prompt, after.prompt),
+  };
 }

@@ -29,7 +29,7 @@ export function PreferencesPage() {
       </SettingsSection>
       <InputSections />
       <ShortcutReferenceSections />
-      {/* The agent or another window may have added to the notes, which an edit of the old ones would undo. */}
+      {/* The agent or another window may have changed them since. */}
       <div className="contents" onFocusCapture={() => void refresh()}>
         <PersonalInfoSections form={form} onChange={change} />
       </div>

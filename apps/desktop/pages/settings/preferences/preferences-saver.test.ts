@@ -1,28 +1,35 @@
-import { ok } from '@ostral/contract/envelope';
-import { expect, test } from 'vitest';
+import { fail, ok } from '@ostral/contract/envelope';
+import type { UserPreferences } from '@ostral/core/config/user-preferences';
+import { expect, test, vi } from 'vitest';
 import { installBridge } from '../../bridge-client/bridge.fixture';
 import { PreferencesSaver } from './preferences-saver';
 
-test('what was typed waits for no answer, and an answer from before it is dropped', async () => {
-  const answering = Promise.withResolvers<void>();
-  const written: unknown[] = [];
+test.each([
+  ['Tea.', 'Tea. No', 'Tea. Metric units.', 'Tea. No sugar. Metric units.'],
+  ['', 'No', 'Metric units.', 'No sugar.\nMetric units.'],
+])('to the notes %j the user and the agent add at once', async (before, typed, stored, both) => {
+  const main: { preferences: UserPreferences; write?: () => unknown } = { preferences: { notes: before } };
   installBridge({
     async ipc(request) {
-      if (request.type === 'rpc' && request.method === 'config.writePreferences')
-        written.push(request.params);
-      await answering.promise;
-      return ok({ notes: 'Tea' });
+      if (request.type !== 'rpc' || request.method === 'config.readPreferences') return ok(main.preferences);
+      if (!main.write) return fail('internal', 'The disk is full');
+      main.preferences = Object(request.params);
+      main.write();
+      return ok();
     },
   });
-  const saver = new PreferencesSaver();
-  const earlier = saver.read();
-  const saving = [{ notes: 'Tea.' }, { location: { city: 'Oslo' } }].map((changes) => {
-    saver.schedule(changes);
-    return saver.flush();
-  });
-  expect(written.at(-1)).toEqual({ notes: 'Tea.', location: { city: 'Oslo' } });
-  answering.resolve();
-  expect(await earlier).toBeUndefined();
-  await Promise.all(saving);
-  expect(await saver.read()).toBeDefined();
+  const show = vi.fn();
+  const saver = new PreferencesSaver(show);
+  await saver.refresh();
+  saver.schedule({ notes: typed });
+  main.preferences = { notes: stored };
+  await saver.flush();
+  // The user goes on in what the form shows while it is saved.
+  main.write = vi
+    .fn()
+    .mockImplementationOnce(() => saver.schedule({ notes: typed.replace('No', 'No sugar.') }));
+  await saver.flush();
+  expect(show).toHaveBeenCalledOnce();
+  await saver.flush();
+  expect(show).toHaveBeenLastCalledWith({ notes: both });
 });

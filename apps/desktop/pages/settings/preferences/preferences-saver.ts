@@ -1,5 +1,6 @@
 import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import { rpc } from '../../bridge-client/requests';
+import { retypeText } from '../../markdown-editor/retype-text';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 
@@ -12,22 +13,37 @@ export function withChanges(
   return { ...current, ...changes, ...(location && { location: { ...current.location, ...location } }) };
 }
 
-/** Writes the fields that the user edited, after a pause in typing. Requests are answered in their order. */
+/** Two first notes are two lines. */
+const addTyped = (known: string, typed: string, stored: string) =>
+  known.trim()
+    ? retypeText(known, typed, stored)
+    : [...new Set([typed, stored])].filter((text) => text.trim()).join('\n');
+
+/**
+ * Writes the fields that the user edited, after a pause in typing. Their words are typed into the notes that are stored by
+ * then, which the agent or another window may have changed.
+ */
 export class PreferencesSaver {
   /** Until a write of all of it has succeeded. */
   #unsaved: UserPreferences | undefined;
+  /** The text of the form that the stored notes contain. */
+  #savedNotes = '';
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #lastSave: Promise<void> = Promise.resolve();
 
-  /** Never rejects. Nothing when it fails, or when the user has typed something meanwhile. */
-  async read(): Promise<UserPreferences | undefined> {
+  constructor(private readonly show: (stored: UserPreferences) => void) {}
+
+  /** Never rejects. Nothing is shown when it fails, or when the user has typed something meanwhile. */
+  async refresh(): Promise<void> {
     try {
       const stored = await rpc('config.readPreferences');
-      return this.#unsaved ? undefined : stored;
+      if (this.#unsaved) return;
+      this.#savedNotes = stored.notes ?? '';
+      this.show(stored);
     } catch (error) {
       rendererErrorReporter.reportError('Failed to load stored user preferences', error, {
         'error.type': 'preferences_load_failed',
       });
-      return undefined;
     }
   }
 
@@ -37,14 +53,20 @@ export class PreferencesSaver {
     this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
-  /** Waits for no other request, as the page may be about to go. What could not be written goes with the next edit. */
-  async flush(): Promise<void> {
+  /** Never rejects. What could not be written goes with the next edit. */
+  flush(): Promise<void> {
     clearTimeout(this.#timer);
+    this.#lastSave = this.#lastSave.then(() => this.#save());
+    return this.#lastSave;
+  }
+
+  async #save(): Promise<void> {
     const changes = this.#unsaved;
     if (!changes) return;
     try {
-      await rpc('config.writePreferences', changes);
+      await this.#write(changes);
       if (this.#unsaved === changes) this.#unsaved = undefined;
+      await this.refresh();
     } catch (error) {
       rendererErrorReporter.reportError('Failed to save preferences', error, {
         'error.type': 'preferences_save_failed',
@@ -54,5 +76,13 @@ export class PreferencesSaver {
         action: { label: 'Retry', onClick: () => void this.flush() },
       });
     }
+  }
+
+  async #write(changes: UserPreferences): Promise<void> {
+    const { notes: typed } = changes;
+    if (typed === undefined) return rpc('config.writePreferences', changes);
+    const { notes: stored = '' } = await rpc('config.readPreferences');
+    await rpc('config.writePreferences', { ...changes, notes: addTyped(this.#savedNotes, typed, stored) });
+    this.#savedNotes = typed;
   }
 }

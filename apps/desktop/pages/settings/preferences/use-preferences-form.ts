@@ -6,13 +6,12 @@ import { PreferencesSaver, withChanges } from './preferences-saver';
 /** `form` is null until the file has been read. Edits save themselves, at the latest when the page is left. */
 export function usePreferencesForm() {
   const [form, setForm] = useState<UserPreferences | null>(null);
-  const [saver] = useState(() => new PreferencesSaver());
-  const refresh = useCallback(async () => {
-    const stored = await saver.read();
+  const [saver] = useState(() => new PreferencesSaver(setForm));
+  const refresh = useCallback(() => saver.refresh(), [saver]);
+  useEffect(() => {
     // Without an answer the form is still safe to edit: only the fields that the user changes are ever written.
-    setForm((current) => stored ?? current ?? {});
-  }, [saver]);
-  useEffect(() => void refresh(), [refresh]);
+    void refresh().then(() => setForm((current) => current ?? {}));
+  }, [refresh]);
   useFlushOnLeave(useCallback(() => saver.flush(), [saver]));
 
   function change(changes: UserPreferences): void {

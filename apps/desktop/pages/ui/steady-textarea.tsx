@@ -1,13 +1,22 @@
-import { type ComponentProps, useLayoutEffect, useReducer, useRef, useState } from 'react';
-import { matchPlaces } from '../../markdown-editor/match-places';
+import {
+  type ComponentProps,
+  useImperativeHandle,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
+import { matchPlaces } from './match-places';
 
 /** Whoever is in it stays beside the same words when somebody else changes the text, and does not go to its end. */
 export function SteadyTextarea({
   value,
   onChange,
+  ref,
   ...props
 }: Omit<ComponentProps<'textarea'>, 'value'> & { value: string }) {
   const field = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle<HTMLTextAreaElement | null, HTMLTextAreaElement | null>(ref, () => field.current);
   const [first] = useState(value);
   const [, compare] = useReducer((count: number) => count + 1, 0);
   // Whoever comes into it goes on behind its text.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { retypeRecipients, retypeText } from './retype';
+import { retypeText } from './retype-text';
 
 const BEFORE = 'Hi Bo,\n\nfor 400 euros.\n\nAda';
 const REVISED = 'Dear Bo,\n\nfor 500 euros.\n\nYours, Ada';
@@ -28,24 +28,5 @@ test.each([
   '%j, typed to %j and revised to %j, has no sum or word that nobody wrote',
   (before, typed, revised, both) => {
     expect(retypeText(before, typed, revised)).toBe(both);
-  },
-);
-
-test.each([
-  ['bo@example.com', 'cy@example.com', 'bo.berg@example.com', 'cy@example.com'],
-  ['Bo <bo@example.com>', 'Bo <bo@example.org>', 'Di <di@example.com>', 'Bo <bo@example.org>'],
-  ['bo', 'bo, cy', 'di', 'di, cy'],
-  // The next recipient comes behind the comma.
-  ['bo', 'bo, ', 'bo, di', 'bo, , di'],
-  ['bo, cy', 'bo', 'cy, di', 'di'],
-  ['bo, cy', 'bo', 'bo, di', 'bo'],
-  ['bo', 'bo, cy', 'bo, di, cy', 'bo, cy, di'],
-  ['bo', 'bo, cy, di', 'bo, cy', 'bo, cy, di'],
-  ['', 'cy', 'di', 'cy, di'],
-  ['', 'cy', 'cy, di', 'cy, di'],
-])(
-  '%j, typed to %j and revised to %j, goes to nobody whom neither has named',
-  (before, typed, revised, both) => {
-    expect(retypeRecipients(before, typed, revised)).toBe(both);
   },
 );

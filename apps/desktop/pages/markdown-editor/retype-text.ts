@@ -1,5 +1,4 @@
-import { splitRecipients } from '@ostral/action-cards-core/recipients';
-import { combineChanges } from '../markdown-editor/combine-changes';
+import { combineChanges } from './combine-changes';
 
 /** Neither in "3.50" nor in "bo@example.com": halves of two would make a sum or an address that nobody wrote. */
 const BETWEEN_WORDS = /(\s+|[,;.:!?]+(?=\s|$)|\p{Ideographic})/u;
@@ -7,15 +6,6 @@ const wordsOf = (text: string) => text.split(BETWEEN_WORDS).filter(Boolean);
 
 /** Makes the changes that turned `before` into `typed` also in `revised`, word by word. */
 export function retypeText(before: string, typed: string, revised: string): string {
+  if (revised === before) return typed;
   return combineChanges(wordsOf(before.trimEnd()), wordsOf(typed), wordsOf(revised)).pieces.join('');
-}
-
-/** The same for a list of recipients, so that nobody gets the address of another, and each is in it once. */
-export function retypeRecipients(before: string, typed: string, revised: string): string {
-  const { pieces } = combineChanges(
-    splitRecipients(before),
-    splitRecipients(typed),
-    splitRecipients(revised),
-  );
-  return [...new Set(pieces)].join(', ');
 }
