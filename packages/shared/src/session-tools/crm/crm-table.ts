@@ -57,12 +57,17 @@ function areAlike(words: string[][], others: string[][]): boolean {
   return words.every(isAmong(others)) || others.every(isAmong(words));
 }
 
-/** By all that stands before the address: a parent's name can be there before the child's, or behind it. */
-function areNamedAlike(saved: ReadRow, row: ReadRow): boolean {
-  const columns = [...saved.cells.keys()].filter((column) => !JOB_TITLE.test(column));
+/**
+ * Whatever the heading, a row begins with what it is about. Those who share a mailbox, such as children or tenants, are named by
+ * all that stands before it: a parent's name can be there before the child's, or behind it.
+ */
+function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolean {
   const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
+  // The user may have moved the saved columns, but an update may begin with the address.
+  const [begin = ''] = row.cells.keys();
+  const columns = [...(isOwn(begin) ? row : saved).cells.keys()].filter((column) => !JOB_TITLE.test(column));
   const first = columns.find((column) => NAME.test(column)) ?? columns.find(isOwn) ?? '';
-  const others = columns.slice(0, columns.indexOf('email')).filter(isOwn);
+  const others = identifier === 'email' ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
   const namesIn = ({ cells }: ReadRow) => [
     ...wordsIn(cells, (column) => column === first),
     // A child's class and room change.
@@ -72,14 +77,14 @@ function areNamedAlike(saved: ReadRow, row: ReadRow): boolean {
 }
 
 /**
- * Rows are one if they have the same identifier and no other name. A job's name is its title, and those who share a mailbox,
- * such as children or tenants, are named by all that stands before its address.
+ * Rows are one if they have the same identifier and no other name. A job's name is its title. When in doubt they are two: a row
+ * too many can still be deleted.
  */
 function areOne(saved: ReadRow, row: ReadRow): boolean {
   const identifier = IDENTIFIER_COLUMNS.find((column) => saved.cells.has(column) && row.cells.has(column));
   if (!identifier || saved.cells.get(identifier) !== row.cells.get(identifier)) return false;
   const field = saved.name.length + row.name.length > 0 ? 'name' : 'jobTitle';
-  return areAlike(saved[field], row[field]) && (identifier !== 'email' || areNamedAlike(saved, row));
+  return areAlike(saved[field], row[field]) && areNamedAlike(saved, row, identifier);
 }
 
 /** A column may be called "constructor", which every row inherits. */

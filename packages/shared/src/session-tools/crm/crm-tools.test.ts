@@ -47,6 +47,7 @@ test.each([
   ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
   ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
   ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }, WEBSITE],
+  ['products', { produit: 'Étagère', prix: '49 €' }, { produit: 'Table', prix: '99 €' }, WEBSITE],
   ['children', { kind: 'Mia' }, { kind: 'Lea' }, { elternteil: 'Eva Ek', email: 'ek@example.com' }],
   [
     'children below a parent',
@@ -87,9 +88,9 @@ test('the staff of a whole company are saved without holding up the application'
 
 test.each([
   [
-    { status: 'new', company: 'Acme', website: 'acme.example', city: 'Bonn' },
-    { status: 'won', company: 'Acme Inc.', website: 'https://www.acme.example/', city: 'Berlin' },
-    ['- acme.example: status "new", company "Acme", city "Bonn"'],
+    { company: 'Acme', status: 'new', website: 'acme.example', city: 'Bonn' },
+    { company: 'Acme Inc.', status: 'won', website: 'https://www.acme.example/', city: 'Berlin' },
+    ['- acme.example: company "Acme", status "new", city "Bonn"'],
   ],
   [
     { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
@@ -148,6 +149,7 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
     '- Di: no longer there under this name and address',
   ]);
   expect(text).toContain('1 new rows added, 3 total rows');
+  expect(text).toContain('The columns are "name", "email", "phone", "status".');
   expect(readFileSync(file, 'utf8')).toBe(`\uFEFF${own}\nEd,,,`);
   expect(await save(...again)).toContain('1 new rows added, 2 existing rows updated, 4 total rows');
 

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
 import { whenReleased } from '../../files/when-released';
@@ -21,11 +22,11 @@ const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent C
 The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
 
 - Collection names are lowercase plural nouns, written with the letters a to z.
-- Rows are flat, with text values: flatten structured data into columns. Begin each with the names of what it is about. What changes, such as a status, stands behind the address.
+- Rows are flat, with text values: flatten structured data into columns. Begin each with the names of what it is about, that of a person before their company's. What changes, such as a status, stands behind the address.
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
 - A row with the names and the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
 - Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
-- Look at the collection with read_crm first. What a saved row says is replaced only if you have seen it.
+- Look at the collection with read_crm first, and use its columns. What a saved row says is replaced only if you have seen it.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
 
@@ -76,7 +77,7 @@ function handleSaveToCrm(
   const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n');
   const refusal =
     unseen.length > 0 &&
-    `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nKeep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
+    `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nThe columns are ${table.headers.map(quoteName).join(', ')}. Keep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
   if (refusal && added + updated === 0) throw new Error(refusal);
   const counts = [
     added > 0 && `${added} new rows added`,
