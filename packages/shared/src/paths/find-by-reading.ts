@@ -1,7 +1,15 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 
 const readingOf = (name: string) => name.normalize('NFC').replace(/\s/g, ' ');
+
+/** A server out of reach does not say so, and takes half a minute for each further look. */
+const isMissing = (path: string) =>
+  stat(path).then(
+    () => false,
+    (error) => getErrorCode(error) === 'ENOENT',
+  );
 
 /**
  * The path as the disk has it, whose names only read like those given: what comes from a Mac has "ü" as "u" and a mark, and
@@ -9,7 +17,7 @@ const readingOf = (name: string) => name.normalize('NFC').replace(/\s/g, ' ');
  */
 export async function findByReading(path: string): Promise<string> {
   const parent = dirname(path);
-  if (parent === path || (await stat(path).catch(() => undefined))) return path;
+  if (parent === path || !(await isMissing(path))) return path;
   const folder = await findByReading(parent);
   const name = basename(path);
   const reading = readingOf(name);

@@ -44,6 +44,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
 beforeEach(() => {
   server.path = tempDir();
   server.isSilent = false;
+  server.asked = [];
 });
 
 test('a folder on a server that does not answer holds up only its own chat, which says so', async () => {
@@ -64,11 +65,12 @@ test('a folder on a server that does not answer holds up only its own chat, whic
   expect(server.heldUpBy).toEqual([]);
 });
 
-test('a link to a file on a server that does not answer holds nothing up', async () => {
+test('a link to a file on a server that does not answer holds nothing up, and is not looked for in its folders', async () => {
   server.isSilent = true;
-  const file = join(server.path, 'Müller.pdf');
+  const file = join(server.path, 'Jörg/Müller.pdf');
   expect(await validateFilePath(file)).toBe(file);
   expect(server.heldUpBy).toEqual([]);
+  expect(new Set(server.asked)).toEqual(new Set([file]));
 });
 
 test('nobody waits longer than they want to for a folder, which is there again once it answers', async () => {
@@ -86,7 +88,6 @@ test('nobody waits longer than they want to for a folder, which is there again o
 test('a server that does not answer is asked once for all folders on it', async () => {
   server.path = process.platform === 'win32' ? '\\\\office\\jobs\\' : '/Volumes/Jobs';
   server.isSilent = true;
-  server.asked = [];
   const folders = ['Clerk', 'Cook'].map((name) => join(server.path, name));
   await Promise.all(folders.map((folder) => findFolder(folder, 1)));
   expect(folders.map(isOutOfReach)).toEqual([true, true]);
