@@ -1,5 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
@@ -672,6 +680,12 @@ describe('guards and questions', () => {
 
     model.script(edit, toolUse('Read', { file_path }), write('Hello Cy'));
     await turn('Read it');
+    expect(readFileSync(file_path, 'utf8')).toBe('Hello Cy');
+
+    // Put back from an older copy, which has kept its time.
+    utimesSync(file_path, 1_700_000_000, 1_700_000_000);
+    model.script(write('Hello Di'));
+    await turn('Write to Di');
     expect(readFileSync(file_path, 'utf8')).toBe('Hello Cy');
 
     chmodSync(file_path, 0o444);

@@ -24,6 +24,26 @@ const MAX_NAMED = 40;
 const latestFirst = (files: readonly ChangedFile[]) =>
   files.toSorted((one, other) => other.changedAt - one.changedAt);
 
+/** The times of the known files when the latest turn ended. */
+const timesAtEnd = new WeakMap<SessionInstance, Map<string, number>>();
+
+/** A copy that takes a file's place later brings its own time along, which can be an earlier one. */
+export async function noteFileTimes(session: SessionInstance): Promise<void> {
+  const times = new Map<string, number>();
+  timesAtEnd.set(session, times);
+  await askDisk(
+    session,
+    async () => {
+      for (const [path, { since }] of listKnownFiles(session).files) {
+        const { mtimeMs } = (await stat(path).catch(() => undefined)) ?? {};
+        // What the user has changed during the turn is news to the agent.
+        if (mtimeMs !== undefined && mtimeMs <= since) times.set(path, mtimeMs);
+      }
+    },
+    PATIENCE_MS,
+  );
+}
+
 /** As far as the disks tell in time: the known files that have changed since, and then any others in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
   const known: ChangedFile[] = [];
@@ -32,7 +52,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   async function look(disk: DiskThread): Promise<void> {
     const { files, readVersions, lastCallAt } = listKnownFiles(session);
     // One by one: a share that is out of reach holds each look for long.
-    for (const [path, { since, modifiedAt }] of [...files].sort(
+    for (const [path, { since, modifiedAt = timesAtEnd.get(session)?.get(path) }] of [...files].sort(
       ([, one], [, other]) => other.since - one.since,
     )) {
       const found = await stat(path).catch(() => undefined);

@@ -14,6 +14,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
+import { noteFileTimes } from './changed-files';
 import type { TerminalReason } from './terminal-state';
 import { clearStreamingText } from './turn-start';
 
@@ -171,6 +172,7 @@ export async function onProcessingStopped(
   // Tidying that fails must not strand the queue.
   const logFailure = (error: unknown) =>
     log.warn(`Failed to tidy up after a turn of session ${session.id}:`, error);
+  noteFileTimes(session).catch(logFailure);
   await services.chromeBroker?.releaseSessionChrome(session.id).catch(logFailure);
   if (reason === 'complete') await confirmCompletedTurn(context, session).catch(logFailure);
   if (session.isArchived || !context.sessions.has(session.id)) {

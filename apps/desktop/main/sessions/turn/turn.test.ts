@@ -1,4 +1,12 @@
-import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
@@ -619,6 +627,11 @@ test('the agent hears of each file that it has read and the user has corrected s
   app.model.script(read, 'Translated.');
   expect(await notesOf('Chapter 4')).toBe(2);
   expect(await notesOf('Chapter 5')).toBe(2);
+
+  // A copy keeps its time, as that of a version from before the agent's.
+  writeFileSync(terms, 'valve = 弁座\n');
+  utimesSync(terms, 1_700_000_000, 1_700_000_000);
+  expect(await notesOf('Chapter 6')).toBe(3);
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {

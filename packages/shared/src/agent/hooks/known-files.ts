@@ -28,7 +28,7 @@ function pathIn(input: unknown, sdkCwd: string): string | undefined {
  */
 export class KnownFiles {
   /** Of the tools whose calls `note` is to hear of. */
-  static readonly matcher = 'Read|Write|Edit';
+  static readonly matcher = 'Read|Write|Edit|NotebookEdit';
 
   /** By path, when each was changed as the agent knows it. */
   private readonly changedAt = new Map<string, number>();
@@ -54,7 +54,7 @@ export class KnownFiles {
     if (isWriteProtected(path))
       return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;
     if (!REPLACING_TOOLS.has(toolName)) this.forgetIfChanged(path, file);
-    else if (!this.changedAt.has(path))
+    else if (this.changedAt.get(path) !== file.mtimeMs)
       return `${path} may have changed since you last saw it. Read all of it first, or edit only what is to change.`;
     return undefined;
   }
