@@ -8,7 +8,7 @@ import {
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { listLabels } from '@ostral/shared/config/labels';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
-import { errorResult, jsonResult } from '@ostral/shared/session-tools/tool-result';
+import { jsonResult, textResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import type { ToolServer } from '../session-runtime/ports';
 import type { AutomationStore } from './automation-store';
@@ -100,7 +100,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
       const current = automations.getStore().get(id);
       const input = parseUpdateAutomationInput({ ...fields, labelId });
       const refusal = known.refuse(id, toToolView(current), input);
-      if (refusal) return errorResult(refusal);
+      if (refusal) return textResult(refusal);
       const setsSchedule = input.cron || input.timezone || (input.enabled && !current.enabled);
       const confirmation =
         setsSchedule && !confirmed
@@ -112,7 +112,7 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
 
   const remove = tool('delete_automation', TOOL_DESCRIPTIONS.delete, { id: nonEmpty }, async ({ id }) => {
     const refusal = known.refuse(id, toToolView(automations.getStore().get(id)));
-    if (refusal) return errorResult(refusal);
+    if (refusal) return textResult(refusal);
     return jsonResult({ type: 'automation_deleted', id, name: automations.delete(id).name });
   });
 

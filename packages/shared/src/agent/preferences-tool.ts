@@ -49,7 +49,7 @@ export function createPreferencesServer(sessionId: string) {
       const { location, ...preferences } = loadPreferences();
       // Each time, since the answer to a change does not repeat the notes that the next one would replace.
       const refusal = known.refuse('preferences', { ...preferences, ...location }, filledIn(input));
-      if (refusal) return errorResult(refusal);
+      if (refusal) return textResult(refusal);
       const text = handleUpdatePreferences(input);
       getSessionScopedToolCallbacks(sessionId)?.onPreferencesStored?.();
       return textResult(text);

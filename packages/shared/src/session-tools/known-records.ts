@@ -32,7 +32,10 @@ export class KnownRecords {
     this.seen.set(id, { ...this.seen.get(id), ...record });
   }
 
-  /** Why the agent may not make the changes yet, or delete the record. It may once it has read the answer. */
+  /**
+   * Why the agent may not make the changes yet, or delete the record. It may once it has read the answer. That is no error where
+   * it can be long: of an error the engine leaves out the middle.
+   */
   refuse(id: string, record: object, changes?: object): string | undefined {
     const current: Fields = { ...record };
     const deletion = Object.fromEntries(Object.keys(current).map((key) => [key, null]));

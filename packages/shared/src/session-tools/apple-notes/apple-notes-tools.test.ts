@@ -40,9 +40,10 @@ test('input enters a script only as escaped literals', async () => {
 test('a note is rewritten only after the agent has read what it says now', async () => {
   const { call, scripts } = await openNotes({ stdout: noteSaying('Milk\nCall Anna') });
   const update = () => call('apple_notes_update_note', { noteId: '1', body: 'Milk' });
-  expect(await update()).toEqual({ text: expect.stringContaining('Call Anna'), isError: true });
+  // Whole, where the engine would leave out the middle of an error.
+  expect(await update()).toEqual({ text: expect.stringContaining('Call Anna'), isError: false });
   expect(scripts.join()).not.toContain('set body');
-  expect(await update()).toMatchObject({ isError: false });
+  await update();
   expect(scripts.join()).toContain('set body');
 });
 

@@ -143,8 +143,7 @@ export function createAppleNotesTools(host: ScriptHost) {
         return attempt(async () => {
           const current = readNote(await run(buildReadScript({ noteId: id })));
           const refusal = known.refuse(id, textsOf(current), { title, body });
-          if (refusal) throw new Error(refusal);
-          return describeChange('Updated Apple Notes note.')(await run(buildUpdateScript(input)));
+          return refusal ?? describeChange('Updated Apple Notes note.')(await run(buildUpdateScript(input)));
         });
       },
     ),

@@ -156,9 +156,8 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
   const { call: callOther } = await openSession({}, newScope(workspaceRootPath));
   const saveOther = () =>
     callOther('save_to_crm', { collection: 'people', rows: [{ ...ada, city: 'Bonn' }] });
-  const refusal = { isError: true, text: expect.stringContaining('- Ada: status "asked"') };
-  expect(await saveOther()).toMatchObject(refusal);
-  expect(await saveOther()).toMatchObject({ isError: false });
+  expect((await saveOther()).text).toMatch(/^These rows were not saved.*- Ada: status "asked"/s);
+  expect((await saveOther()).text).toContain('1 existing rows updated');
 });
 
 test('rows that are listed at once stay apart by any column, and each is found again', async () => {

@@ -78,7 +78,7 @@ function handleSaveToCrm(
   const refusal =
     unseen.length > 0 &&
     `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nThe columns are ${table.headers.map(quoteName).join(', ')}. Keep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
-  if (refusal && added + updated === 0) throw new Error(refusal);
+  if (refusal && added + updated === 0) return refusal;
   const counts = [
     added > 0 && `${added} new rows added`,
     updated > 0 && `${updated} existing rows updated`,
