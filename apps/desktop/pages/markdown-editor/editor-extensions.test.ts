@@ -40,6 +40,16 @@ test.each([
   expect(new MarkdownExporter('').export(load(inStandardMarkdown(markdown)))).toBe(markdown);
 });
 
+test.each([
+  [2, '1. Reply\n2. Then:\n   - this', 8, '1. Reply\n\n   Now.\n2. Then:\n   - this'],
+  [1, '- One\n- Two', 3, '- Now.One\n- Two'],
+])('%i line breaks that leave a line blank leave the list %j whole', (count, markdown, position, written) => {
+  const editor = load(inStandardMarkdown(markdown));
+  const breaks = '<br>'.repeat(count);
+  editor.commands.insertContentAt(position, `${breaks}Now.`);
+  expect(new MarkdownExporter('').export(editor)).toBe(written);
+});
+
 test('an edit leaves the other blocks as they were written', () => {
   const rest =
     '\n\n\nTitle\n=====\nBuy:\n* one &amp; __two__\n* three\n\n> 5?\nno\n\n1. June\n\n15. May\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';

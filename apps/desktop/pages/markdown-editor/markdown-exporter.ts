@@ -75,11 +75,27 @@ function withMarksOnWords(children: JSONContent[]): JSONContent[] {
   });
 }
 
+/** A blank line parts two paragraphs. Written as line breaks, it would end the list that it stands in. */
+function partAtBlankLines(node: JSONContent): JSONContent[] {
+  const { type, content = [] } = node;
+  if (type !== 'paragraph') return [node];
+  // The ends count, too: below an empty first line, the rest would stand beside the list.
+  const isBreak = (index: number) => (content[index]?.type ?? 'hardBreak') === 'hardBreak';
+  const parts: JSONContent[][] = [[]];
+  for (const [index, child] of content.entries()) {
+    if (!isBreak(index) || !(isBreak(index - 1) || isBreak(index + 1))) parts.at(-1)?.push(child);
+    else if (parts.at(-1)?.length) parts.push([]);
+  }
+  return parts
+    .filter((part, index) => index === 0 || part.length > 0)
+    .map((part) => ({ ...node, content: part }));
+}
+
 function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
   if (node.type === 'codeBlock') return node;
   const { type, text, marks, content } = node;
   if (text === undefined) {
-    const words = withMarksOnWords(content ?? []);
+    const words = withMarksOnWords((content ?? []).flatMap(partAtBlankLines));
     const children = type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(words) : words;
     return { ...node, content: children.map((child) => prepare(child, unescaped)) };
   }
