@@ -505,6 +505,19 @@ test('the agent changes or withdraws what the user has put on a card only after 
   expect(await withdraw(markOf(kept))).toMatchObject({ value: { status: 'dismissed' } });
 });
 
+test('the agent can revise a mail from which the user has just taken the recipient', async () => {
+  const cards = await startActionCards();
+  await cards.connect('gmail');
+  const card = await cards.draft('gmail_send', NEW_MAIL);
+  const destination = { ...NEW_MAIL.destination, to: '' };
+  await cards.run(card, { action: 'saveTyped', typed: { destination }, over: card.params });
+  expect(await cards.revise(card, { params: { message: 'At one?' } })).toMatchObject({ ok: true });
+  expect(await cards.reread(card)).toMatchObject({ params: { destination, message: 'At one?' } });
+  expect(await cards.revise(card, { params: { cc: 7 } })).toMatchObject({
+    error: { kind: 'validation_failed' },
+  });
+});
+
 test('a key that meets a revision of the agent does not undo it', async () => {
   const cards = await startActionCards();
   await cards.connect('gmail');

@@ -96,14 +96,15 @@ class CardEdit {
     return undefined;
   }
 
+  /** The agent answers only for what it changes: the user can have emptied a field to fill it in anew. */
   revise(changes: CardParams): ActionCardEditError | undefined {
     const { shape } = agentFacingSchema(this.integration);
     const optional = Object.keys(shape).filter((key) => shape[key] instanceof z.ZodOptional);
-    const revised = this.integration.paramsSchema.safeParse(
-      applyRevision(this.outcome.params, changes, optional),
-    );
-    if (!revised.success) return validationFailed(z.prettifyError(revised.error)).error;
-    this.outcome.params = revised.data;
+    const params = applyRevision(this.outcome.params, changes, optional);
+    const { data = params, error } = this.integration.paramsSchema.safeParse(params);
+    const own = error?.issues.filter(({ path: [field] }) => field === undefined || field in changes);
+    if (own?.length) return validationFailed(z.prettifyError({ issues: own })).error;
+    this.outcome.params = data;
     return undefined;
   }
 
