@@ -51,12 +51,19 @@ export function mayHaveGoneOut(error: SendError | null): boolean {
 }
 
 /**
- * What a refusal said of a draft ends with its next change. That does not settle whether the last send went out, nor bring
- * its recipient to a service who is not on it. Another one is tried there first.
+ * A rejection is about the draft as it was sent, and ends with its next change. That does not settle whether it went out all
+ * the same. Whoever is not on a service stays the reason until somebody else is tried there.
  */
 export function errorAfterChange(error: SendError | null, params: unknown): SendError | null {
-  if (mayHaveGoneOut(error)) return { class: 'outcome_unknown' };
-  return error?.class === 'not_delivered' && fieldsOf(params).sendAs !== 'imessage' ? error : null;
+  switch (error?.class) {
+    case 'vendor_rejected':
+    case 'validation_rejected':
+      return mayHaveGoneOut(error) ? { class: 'outcome_unknown' } : null;
+    case 'not_delivered':
+      return fieldsOf(params).sendAs === 'imessage' ? null : error;
+    default:
+      return error ?? null;
+  }
 }
 
 /** The failure of one tool call on the managed MCP server of an account. */

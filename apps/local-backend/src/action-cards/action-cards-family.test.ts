@@ -61,23 +61,26 @@ test('a card keeps its latest text alone, and the account that an earlier edit c
 });
 
 test.each([
-  ['nothing of a refusal', { class: 'vendor_rejected', message: 'Invalid recipient' }, null],
   [
-    'the doubt whether it went out',
-    { class: 'vendor_rejected', message: 'Try later' },
-    { class: 'outcome_unknown' },
+    { class: 'vendor_rejected', message: 'Invalid recipient' },
+    { status: 'pending', sendError: null },
   ],
-  ['that the recipient is not on the service', { class: 'not_delivered' }, { class: 'not_delivered' }],
-])('a failed card that is changed is a draft again, and keeps %s', async (_, sendError, left) => {
+  [
+    { class: 'vendor_rejected', message: 'Try later' },
+    { status: 'failed', sendError: { class: 'outcome_unknown' } },
+  ],
+  [{ class: 'auth_revoked' }, { status: 'failed', sendError: { class: 'auth_revoked' } }],
+  [{ class: 'not_delivered' }, { status: 'failed', sendError: { class: 'not_delivered' } }],
+])('of %j, a change of the draft leaves %j', async (sendError, left) => {
   const { post, setStatus } = await startWithCard();
   await setStatus('executing');
   await setStatus('failed', { sendError });
   const edit = async (params: object) => (await post('edits', { payload: { params } })).json();
-  const draft = { status: 'pending', sendError: left };
-  expect(await edit({ message: 'Better' })).toMatchObject({ data: { current: draft } });
+  expect(await edit({ message: 'Better' })).toMatchObject({ data: { current: left } });
   // Addressed to somebody else.
-  const unknown = left?.class === 'not_delivered' ? null : left;
-  expect(await edit({ sendAs: 'imessage' })).toMatchObject({ data: { current: { sendError: unknown } } });
+  const readdressed =
+    left.sendError?.class === 'not_delivered' ? { status: 'pending', sendError: null } : left;
+  expect(await edit({ sendAs: 'imessage' })).toMatchObject({ data: { current: readdressed } });
 });
 
 test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {

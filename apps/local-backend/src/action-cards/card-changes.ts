@@ -4,6 +4,7 @@ import type {
   ParamsEditedPayload,
   StatusChangedPayload,
 } from '@ostral/action-cards-core/events';
+import { errorAfterChange } from '@ostral/action-cards-core/send-error';
 import { canChangeStatus, isEditable } from '@ostral/action-cards-core/status';
 import { ApiError } from '../http/api-error';
 import { appendEvent, type CardStorage, type StoredCard } from './card-log';
@@ -38,6 +39,7 @@ export function changeStatus(
 
 function companionStatus(
   card: StoredCard,
+  params: unknown,
   { awaitingAuth, becomingPending }: EditCompanion,
 ): StatusChangedPayload | undefined {
   if (awaitingAuth && becomingPending)
@@ -45,8 +47,9 @@ function companionStatus(
   const isParked = card.status === 'awaiting_auth';
   if (awaitingAuth) return isParked ? undefined : { status: 'awaiting_auth', ...awaitingAuth };
   if (isParked) return becomingPending && { status: 'pending', ...becomingPending };
-  // What failed was the draft before the edit.
-  return card.status === 'failed' ? { status: 'pending' } : undefined;
+  // With the reason for which it failed gone, it is a draft like any other.
+  const isMended = card.status === 'failed' && !errorAfterChange(card.sendError, params);
+  return isMended ? { status: 'pending' } : undefined;
 }
 
 export function editParams(
@@ -56,7 +59,7 @@ export function editParams(
   companion: EditCompanion = {},
 ): void {
   requireEditable(card);
-  const move = companionStatus(card, companion);
+  const move = companionStatus(card, payload.params, companion);
   const { db } = storage;
   db.transaction(() => {
     // Each holds all params, so it takes the place of the last: a long mail is saved hundreds of times while it is typed.
