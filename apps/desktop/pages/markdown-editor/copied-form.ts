@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core';
 import { DOMSerializer, type Fragment, type Node, Slice } from '@tiptap/pm/model';
-import { Plugin } from '@tiptap/pm/state';
+import { type EditorState, Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { boxSign, findWords } from '../rich-content/markdown/box-signs';
 import { keepTexts } from '../rich-content/table/copied-cells';
@@ -20,13 +20,30 @@ function withOwnNumbers(slice: Slice, { state }: EditorView): Slice {
   return new Slice(numberFirst(slice.content, 1), slice.openStart, slice.openEnd);
 }
 
-class SerializerWithBoxes extends DOMSerializer {
+/** Of the one line that is selected as a whole. With a part of it go only words. */
+function numberOfLine({ selection: { $from, $to } }: EditorState): string {
+  const list = $from.node(-2);
+  const isNumbered = list?.type.name === 'orderedList' && $from.index(-1) === 0;
+  const isWhole = $from.pos === $from.start() && $to.pos === $from.end();
+  return isNumbered && isWhole ? `${list.attrs.start + $from.index(-2)}. ` : '';
+}
+
+class OwnSerializer extends DOMSerializer {
+  numberOfLine = '';
+
   override serializeFragment(...[fragment, options, target]: Parameters<DOMSerializer['serializeFragment']>) {
     const page = super.serializeFragment(fragment, options, target);
     // It calls itself for what a block holds.
     const tasks = target ? [] : page.querySelectorAll<HTMLElement>('[data-type="taskItem"]');
     for (const task of tasks) findWords(task)?.insertData(0, boxSign(task.dataset.checked === 'true'));
-    if (!target) keepTexts(page);
+    if (target) return page;
+    keepTexts(page);
+    if (this.numberOfLine) {
+      const number = document.createElement('span');
+      number.dataset.numberOfLine = '';
+      number.textContent = this.numberOfLine;
+      page.firstChild?.insertBefore(number, page.firstChild.firstChild);
+    }
     return page;
   }
 }
@@ -67,9 +84,9 @@ function findOnlyLine([block, ...others]: readonly Node[]): Node | undefined {
   return !block || block.isTextblock ? block : findOnlyLine(block.children);
 }
 
-function writeText({ content: { content: blocks } }: Slice): string {
+function writeText({ content: { content: blocks } }: Slice, number: string): string {
   const line = findOnlyLine(blocks);
-  return line ? writeWords(line) : writeBlocks(blocks);
+  return line ? number + writeWords(line) : writeBlocks(blocks);
 }
 
 /** What is copied says elsewhere what it said here. */
@@ -77,16 +94,19 @@ export const CopiedForm = Extension.create({
   name: 'copiedForm',
   addProseMirrorPlugins() {
     const { schema } = this.editor;
-    const serializer = new SerializerWithBoxes(
+    const serializer = new OwnSerializer(
       DOMSerializer.nodesFromSchema(schema),
       DOMSerializer.marksFromSchema(schema),
     );
     return [
       new Plugin({
         props: {
-          transformCopied: withOwnNumbers,
+          transformCopied(slice, view) {
+            serializer.numberOfLine = numberOfLine(view.state);
+            return withOwnNumbers(slice, view);
+          },
           clipboardSerializer: serializer,
-          clipboardTextSerializer: writeText,
+          clipboardTextSerializer: (slice) => writeText(slice, serializer.numberOfLine),
         },
       }),
     ];

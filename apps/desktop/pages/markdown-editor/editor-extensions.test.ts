@@ -85,6 +85,17 @@ test('pasted lines stay lines and text, and a blank one parts paragraphs', () =>
   );
 });
 
+test.each(['A. Lovelace', 'a) Rent\nb) Hall', '5. Mai'])(
+  '%j is pasted as text, also into a sentence',
+  (text) => {
+    const editor = load('Ask now');
+    editor.commands.setTextSelection(5);
+    const clipboardData = { getData: (type: string) => (type === 'text/plain' ? text : '') };
+    editor.view.pasteText(text, Object.assign(new Event('paste'), { clipboardData }) as ClipboardEvent);
+    expect(editor.getText({ blockSeparator: '|' })).toBe(`Ask ${text}now`);
+  },
+);
+
 function type(editor: Editor, text: string): void {
   for (const key of text) {
     const insert = () => editor.state.tr.insertText(key);
@@ -116,6 +127,7 @@ test('a typed 1 begins a list, and a date stays text', () => {
 test.each([
   ['+ 2 right|- 1 wrong||- 3 late', '+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
   ['- **late**|Isla|+ cheap|- far', '- **late**\n- Isla\n\n\\+ cheap\n\n\\- far'],
+  ['- 2 eggs|- milk|* jam', '- 2 eggs\n- milk\n- jam'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
   ['It is £9*.|* net|Bye|- 2', 'It is £9*.\n\n* net\n\nBye\n\n- 2'],
   ['1. Test|3. Sport|5. Art', '1. Test\n\n3\\. Sport\n\n5\\. Art'],
@@ -471,7 +483,14 @@ test('lists, boxes and tables are copied as they read, for programs with and wit
   );
   expect(html).toMatch(/<ol[^>]* start="6".*<li[^>]*><p>☑ Walls<\/p><\/li><li[^>]*><p>☐ Cellar/);
   expect(html).toMatch(/<td[^>]* sdnum="1033;0;@"[^>]*><p>Heating<.*<td(?![^>]* sdnum)[^>]*><p>1,516/s);
-  expect(copyFrom(editor, 'Plan').text).toBe('Plan');
+  const line = copyFrom(editor, 'Plan');
+  expect(line.text).toBe('7. Plan');
+  expect(line.html).toMatch(/<p[^>]*><span[^>]*>7\. <\/span>Plan</);
+  expect(copyFrom(editor, 'Meter').text).toBe('Meter');
+  const list = load('1. Ink\n2. ');
+  list.commands.focus('end');
+  list.view.pasteHTML(line.html);
+  expect(new MarkdownExporter('').export(list)).toBe('1. Ink\n2. Plan');
   const mail = load('');
   mail.view.pasteHTML(html);
   expect(new MarkdownExporter('').export(mail)).toBe(LISTS.slice(LISTS.indexOf('6.')));

@@ -31,6 +31,8 @@ const TextParagraph = Paragraph.extend({
   parseHTML() {
     return [
       ...(this.parent?.() ?? []),
+      // For other programs: here, the list into which a line is pasted numbers it.
+      { tag: '[data-number-of-line]', ignore: true, priority: 100 },
       // Word also copies hidden words.
       {
         tag: '[style]:not(tr)',
@@ -68,6 +70,8 @@ const NumberedList = OrderedList.extend({
   addInputRules() {
     return numberRules(this.type);
   },
+  /** The library's makes a list of a pasted text such as "A. Lovelace" and "5. Mai". */
+  addProseMirrorPlugins: () => [],
   markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
   parseMarkdown({ ordered, start, items = [] }, { parseChildren }) {
     if (!ordered) return [];

@@ -35,32 +35,34 @@ function leaveList({ tr }: EditorState, $line: ResolvedPos): void {
   tr.lift(lines, liftTarget(lines) ?? 0);
 }
 
-const takeSign: InputRule['handler'] = ({ state, range }) => {
-  const $line = state.doc.resolve(range.from);
-  if ($line.node(-2)?.type.name === 'bulletList' && $line.index(-1) === 0) leaveList(state, $line);
-};
+const isNumber = (mark: string) => /^\d/.test(mark);
 
 /**
- * Who types a number where the list has just set one means their own, as in "1. Stunde: Test" above "3. Stunde: Sport". One
- * that fits takes its place.
+ * Who types a mark where the list has just set one means their own. One that fits takes its place, and any other makes the line
+ * text, as in "1. Stunde: Test" above "3. Stunde: Sport" and "- far" above "+ cheap".
  */
-const takeNumber: InputRule['handler'] = ({ state, range, match: [typed, number] }) => {
-  const $line = state.doc.resolve(range.from);
-  const list = $line.node(-2);
-  const index = $line.index(-2);
-  if (list?.type.name !== 'orderedList' || index === 0 || list.child(index).textContent !== typed) return;
-  // As in "1. 3. Mai" above "2. 5. Mai".
-  if (/^\d+\.\s/.test(list.child(index - 1).textContent)) return;
-  const { start } = list.attrs;
-  if (Number(number) === start + index) state.tr.delete(range.from, range.to);
-  else leaveList(state, $line);
-};
+const takeMark = new InputRule({
+  find: /^\s*([-+*]|\d+\.)\s$/,
+  handler({ state, range, match: [typed, mark = ''] }) {
+    const $line = state.doc.resolve(range.from);
+    const list = $line.node(-2);
+    const index = $line.index(-2);
+    const isOwn = list?.type.name === (isNumber(mark) ? 'orderedList' : 'bulletList');
+    if (!isOwn || index === 0 || list.child(index).textContent !== typed) return;
+    // As in "1. 3. Mai" above "2. 5. Mai".
+    const [, above] = /^([-+*]|\d+\.)\s/.exec(list.child(index - 1).textContent) ?? [];
+    if (above && isNumber(above) === isNumber(mark)) return;
+    const fits = isNumber(mark) ? Number.parseInt(mark, 10) === list.attrs.start + index : mark !== '+';
+    if (fits) state.tr.delete(range.from, range.to);
+    else leaveList(state, $line);
+  },
+});
 
 /** A list begins with 1. Any other number is the day of a date, and the next line would get the day after. */
 export const numberRules = (type: NodeType): InputRule[] => {
   const { handler, ...rule } = wrappingInputRule({ find: /^1\.\s$/, type, joinPredicate: () => false });
   return [
-    new InputRule({ find: /^(\d+)\.\s$/, handler: takeNumber }),
+    takeMark,
     new InputRule({
       ...rule,
       handler: (typed) => (isBelowSign(typed.state, ENDS_WITH_NUMBERED_LINE) ? null : handler(typed)),
@@ -72,20 +74,17 @@ export const numberRules = (type: NodeType): InputRule[] => {
 export const Bullets = BulletList.extend({
   addInputRules() {
     const rules = this.parent?.() ?? [];
-    return [
-      new InputRule({ find: /^\s*\+\s$/, handler: takeSign }),
-      ...rules.map(
-        ({ handler, ...rule }) =>
-          new InputRule({
-            ...rule,
-            find: /^\s*[-*]\s$/,
-            handler: (typed) => {
-              const isNote = typed.match[0].includes('*') && isBelowStar(typed.state);
-              return isNote || isBelowSign(typed.state) ? null : handler(typed);
-            },
-          }),
-      ),
-    ];
+    return rules.map(
+      ({ handler, ...rule }) =>
+        new InputRule({
+          ...rule,
+          find: /^\s*[-*]\s$/,
+          handler: (typed) => {
+            const isNote = typed.match[0].includes('*') && isBelowStar(typed.state);
+            return isNote || isBelowSign(typed.state) ? null : handler(typed);
+          },
+        }),
+    );
   },
 });
 
