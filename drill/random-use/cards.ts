@@ -54,7 +54,7 @@ export class Cards implements Area {
       () =>
         this.withOpenCard(async (word, card) => {
           const tray = await this.openCard(word, card);
-          await tray.getByRole('button', { name: 'Dismiss action' }).first().click();
+          await tray.getByRole('button', { name: 'Dismiss action' }).first().click({ delay: 700 });
           card.state = 'dismissed';
         }),
     ],

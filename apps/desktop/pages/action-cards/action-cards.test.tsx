@@ -250,19 +250,22 @@ test('a card is dismissed with the last words that were typed in it, which the a
   await act(settle);
   await act(() => release(ok(drafted)));
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mine' } });
+  now += 1000;
   fireEvent.click(button('Dismiss action'));
   expect(runs().slice(1)).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]);
   await act(() => release(ok(drafted)));
   expect(runs().slice(2)).toMatchObject([{ action: 'dismiss', id: drafted.id }]);
 });
 
-test('a press on a pill that has just moved under the pointer dismisses nothing', async () => {
+test('a press on a pill that has just come or moved under the pointer dismisses nothing', async () => {
   const drafts = [card('one'), card('two'), card('three')];
   const { runs } = showTray(...drafts);
   const pills = () => screen.getAllByRole('button', { name: 'Dismiss action' });
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
     return new DOMRect(pills().indexOf(this) * 208, 0, 24, 24);
   });
+  fireEvent.click(pills()[2]!);
+  now += 1000;
   list(...drafts);
   now += 1000;
   list(...drafts.slice(1));
