@@ -176,6 +176,11 @@ export class TaskOperations {
   }
 
   async listPendingDispatchesOfTask(workspaceId: string, taskId: string) {
+    return this.show(await this.readPendingDispatchesOfTask(workspaceId, taskId));
+  }
+
+  /** Not for the agent to see. */
+  async readPendingDispatchesOfTask(workspaceId: string, taskId: string) {
     const pending = await this.readPendingDispatches(workspaceId);
     return pending.ok ? { ...pending, data: pending.data.filter((each) => each.taskId === taskId) } : pending;
   }

@@ -103,7 +103,7 @@ export function createCurrentTaskFollowUpTools(
   { operations, taskRunner }: TaskToolDeps,
 ): SdkTool[] {
   async function ifOwn(id: string, change: () => Promise<ToolResult>): Promise<ToolResult> {
-    const pending = await operations.listPendingDispatchesOfTask(context.workspaceId, context.taskId);
+    const pending = await operations.readPendingDispatchesOfTask(context.workspaceId, context.taskId);
     if (!pending.ok) return errorResult(pending.message);
     if (pending.data.some((followUp) => followUp.id === id)) return change();
     return errorResult(`${id} is not a pending follow-up of the current task.`);

@@ -70,16 +70,18 @@ test('a list that may go on says so', async () => {
 });
 
 test('a fourth follow-up is answered with the three that are pending, until one is canceled', async () => {
-  const { attached } = await startContexts();
-  const schedule = async () =>
-    JSON.parse((await attached.call('schedule_current_task_follow_up', FOLLOW_UP)).text);
-  const pending = [await schedule(), await schedule(), await schedule()].map(({ item }) => item);
+  const { heartbeat, attached } = await startContexts();
+  const schedule = async (tools = attached, name = 'schedule_current_task_follow_up', task = {}) =>
+    JSON.parse((await tools.call(name, { ...FOLLOW_UP, ...task })).text);
+  const { item: own } = await schedule();
+  const scheduleOther = () => schedule(heartbeat, 'schedule_task_follow_up', { task_id: own.taskId });
+  const pending = [own, (await scheduleOther()).item, (await scheduleOther()).item];
   expect(await schedule()).toMatchObject({
     type: 'scheduled_dispatch_limit_reached',
     maxPending: 3,
     existing: pending,
   });
-  await attached.call('cancel_current_task_follow_up', { id: pending[0].id });
+  await attached.call('cancel_current_task_follow_up', { id: pending[2].id });
   expect(await schedule()).toMatchObject({ type: 'scheduled_dispatch' });
 });
 
