@@ -52,7 +52,7 @@ test.each([
 
 test('an edit leaves the other blocks as they were written', () => {
   const rest =
-    '\n\n\nTitle\n=====\nBuy:\n* one &amp; __two__\n* three\n\n> 5?\nno\n\n1. June\n\n15. May\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
+    '\n\n\nTitle\n=====\nBuy:\n* one &amp; __two__\n* three\n\n> 5?\nno\n\n>\n> 6?\n\n1. June\n\n15. May\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
   const editor = load(inStandardMarkdown(`Old${rest}`));
   const exporter = new MarkdownExporter(`Old${rest}`, editor.state.doc);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));

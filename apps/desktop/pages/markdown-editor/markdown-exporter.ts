@@ -215,7 +215,7 @@ export class MarkdownExporter {
   /** Of a block in the source, the one at `next` if it reads the same. */
   #findPlace(manager: MarkdownManager, escaped: string, next: number): number | undefined {
     this.#blocks ??= readBlocks(this.#source.replaceAll('\r\n', '\n')).map(({ standard, written }) => {
-      const [text = '', gap = ''] = written.split(/(\n[ \t\n]*)$/);
+      const [text = '', gap = ''] = written.split(/(\n[ \t\n>]*)$/);
       const isKept = text && !ENCODED_LETTER.test(text);
       return { escaped: isKept ? normalize(manager, standard) : '', text, gap };
     });

@@ -69,13 +69,17 @@ export function readBlocks(markdown: string): Block[] {
   if (isTooDeep(markdown)) return [{ standard: markdown, written: markdown }];
   const text = asMeant(markdown);
   const { children } = ourDocumentReader.runSync(ourDocumentReader.parse(text), text) as Root;
+  const read = linesWithWords(text);
   const written = linesWithWords(markdown);
-  const places = new Map(linesWithWords(text).map((line, index) => [line + 1, written[index]]));
-  const starts = children.map(({ position }) => places.get(position?.start.line ?? 0));
   const lines = markdown.split(/(?<=\n)/);
+  let next = 0;
+  const starts = children.map(({ position }) => {
+    while (Number(read[next]) + 1 < Number(position?.start.line)) next++;
+    return written[next] ?? lines.length;
+  });
   return children.map((node, index) => ({
     standard: ourDocumentReader.stringify({ type: 'root', children: [node] }).replace(/\n$/, ''),
-    written: starts[index] === undefined ? '' : lines.slice(starts[index], starts[index + 1]).join(''),
+    written: lines.slice(starts[index], starts[index + 1]).join(''),
   }));
 }
 
