@@ -122,9 +122,16 @@ test.each(['gmail', 'outlook'])(
   async (slug) => {
     const cards = await startActionCards();
     const mail = await cards.connect(slug, { tools: { [`${slug}_send_message`]: () => ({}) } });
-    const card = await cards.draft(`${slug}_send`, { ...NEW_MAIL, cc: 'Cy <cy@example.com>, dee@exam' });
+    const card = await cards.draft(`${slug}_send`, {
+      ...NEW_MAIL,
+      cc: 'dee@exam, Weber, Cy <cy@example.com>',
+    });
     expect(await cards.run(card, { action: 'send' })).toMatchObject({
-      data: { sendError: { reason: 'Not an email address: dee@exam.' } },
+      data: {
+        sendError: {
+          reason: 'Not an email address: dee@exam, Weber. A name with a comma needs quotation marks.',
+        },
+      },
     });
     expect(mail.argsOf(`${slug}_send_message`)).toEqual([]);
   },

@@ -203,7 +203,12 @@ export function refuseUnreachable({
     listUnreachable(text),
   );
   if (unreachable.length === 0) return undefined;
-  return err({ class: 'validation_rejected', reason: `Not an email address: ${unreachable.join(', ')}.` });
+  // Of "Weber, Jonas <jonas@example.com>" nobody can tell whether it is one person or two.
+  const hint = unreachable.every((recipient) => recipient.includes('@'))
+    ? ''
+    : ' A name with a comma needs quotation marks.';
+  const reason = `Not an email address: ${unreachable.join(', ')}.${hint}`;
+  return err({ class: 'validation_rejected', reason });
 }
 
 /** The arguments that the send tools of both services take. A reply's recipient and subject follow from its message. */
