@@ -14,6 +14,7 @@ import { AutomationScheduler } from './automation-scheduler';
 import { AutomationStore } from './automation-store';
 import { createAutomationsToolServer } from './automations-tool-server';
 import type { RunSessions } from './run-session';
+import { toToolView } from './tool-results';
 
 interface AutomationServiceDeps {
   sessionManager: RunSessions;
@@ -75,6 +76,11 @@ export class AutomationService {
 
   get(workspace: string, id: string): Automation {
     return this.getWorkspace(workspace).store.get(id);
+  }
+
+  view(workspace: string, id: string) {
+    const automation = this.list(workspace).find((each) => each.id === id);
+    return automation ? toToolView(automation) : null;
   }
 
   create(workspace: string, input: unknown): Automation {

@@ -1,8 +1,10 @@
+import { pick } from '@ostral/core/records/pick';
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
+import { dataOrThrow } from './backend-answer';
 import { DeliveryQueue } from './delivery/delivery-queue';
 import { followUpDelivery } from './delivery/follow-up-delivery';
 import { wakeDelivery } from './delivery/wake-delivery';
@@ -53,6 +55,11 @@ export class TasksService {
 
   runSessionWakeTick(now = new Date()): Promise<void> {
     return this.wakes.tick(now);
+  }
+
+  async view(id: string) {
+    const task = await dataOrThrow(this.deps.taskApi.fetchTask(id), 'Failed to fetch task');
+    return pick(task, ['title', 'status', 'scheduledAt', 'projectId', 'labelIds']);
   }
 
   createMcpServer(context: TasksServerContext): ToolServer {

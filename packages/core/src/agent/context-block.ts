@@ -7,6 +7,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   missing_files: 2_000,
   waited: 1_000,
   changed_cards: 4_000,
+  changed_records: 8_000,
   accounts: 16_000,
   heartbeat: 80_000,
   legacy_drafts: 4_000,

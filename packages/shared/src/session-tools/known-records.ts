@@ -8,7 +8,7 @@ type Fields<Value = unknown> = Readonly<Record<string, Value>>;
 const contentOf = (value: unknown) =>
   Array.isArray(value) && value.length === 0 ? undefined : value || undefined;
 
-const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
+export const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
 
 /** What changes would replace that was written since the agent saw it. An undefined change changes nothing. */
 export function findUnseen<Value>(

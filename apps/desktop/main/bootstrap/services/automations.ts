@@ -18,7 +18,10 @@ export function createAutomationServices({
     broadcastInvalidation,
     broadcastEnabledChange: (change) => broadcast('AUTOMATION_ENABLED_CHANGED', change),
   });
-  sessionManager.connect({ automationService });
+  sessionManager.connect({
+    automationService,
+    viewAutomation: (workspaceId, id) => automationService.view(workspaceId, id),
+  });
   lifecycle.add({
     name: 'automations',
     start: () => automationService.start(),

@@ -25,6 +25,7 @@ import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
 import { describeChangedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
+import { describeChangedRecords } from './changed-records';
 import { dropAgentOfLostFolder } from './drop-agent';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
@@ -210,6 +211,7 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
   const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
+  const changedRecords = request.takesContext ? describeChangedRecords(context, session) : [];
 
   await findFoldersOf(session);
   if (lifecycle.isSettled) return undefined;
@@ -262,6 +264,7 @@ export async function prepareTurn(
     ...changedFiles,
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeWait(request)] : []),
     ...changedCards,
+    ...(await changedRecords),
     ...missingServers,
   ];
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
