@@ -148,10 +148,17 @@ function writeBlock(manager: MarkdownManager, block: Node): Written {
   };
 }
 
+const lineWith = (mark: string) => new RegExp(String.raw`^[ \t]*${mark}\s`, 'm');
 /** Whether such a line keeps its sign depends on those around it. A number is seen in any case. */
-const SIGNED = /^[-+*]\s/m;
-/** Two blocks that could be read as one list, or a plus that would make a minus of bullets. */
-const JOINED = /^(?:([-+*])\s[^\0]*\0(?:\1|\+)|\+\s[^\0]*\0[-*]|\d+[.)]\s[^\0]*\0\d+[.)])\s/m;
+const SIGNED = lineWith('[-+*]');
+const NUMBERED = lineWith(String.raw`\d+[.)]`);
+/** The lines with which one that has the sign could become a list. A plus makes a minus of the bullets beside it. */
+const ALIKE: Record<string, RegExp> = { '-': lineWith('[-+]'), '*': lineWith('[*+]'), '+': SIGNED };
+
+function couldJoin(above = '', below = ''): boolean {
+  const [, mark] = /^[ \t]*([-+*]|\d+[.)])\s/.exec(below) ?? [];
+  return !!mark && (ALIKE[mark] ?? NUMBERED).test(above);
+}
 
 interface SourceBlock {
   /** Empty if it is to be written anew. */
@@ -196,12 +203,11 @@ export class MarkdownExporter {
       const isRead = !isText || !SIGNED.test(text) || (isInPlace(index) && isInPlace(index + 1));
       return isRead || written.plain() !== written.escaped ? text : written.escaped;
     });
-    const couldJoin = (index: number) =>
-      !isInPlace(index) && JOINED.test(`${texts[index - 1]}\0${texts[index]}`);
+    const isLoose = (index: number) => !isInPlace(index) && couldJoin(texts[index - 1], texts[index]);
     const text = blocks
       .map(({ written, isText }, index) => {
         const gap = isInPlace(index) ? this.#blocks?.[Number(places[index])]?.gap : '\n\n';
-        const isPoint = isText && (couldJoin(index) || couldJoin(index + 1));
+        const isPoint = isText && (isLoose(index) || isLoose(index + 1));
         return (index > 0 ? gap : '') + (isPoint ? written.escaped : `${texts[index]}`);
       })
       .join('')

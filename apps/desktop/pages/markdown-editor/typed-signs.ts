@@ -1,14 +1,11 @@
 import { Extension, InputRule, wrappingInputRule } from '@tiptap/core';
 import { BulletList } from '@tiptap/extension-list';
 import { NodeRange, type NodeType, type ResolvedPos } from '@tiptap/pm/model';
-import { type EditorState, Plugin } from '@tiptap/pm/state';
+import { type EditorState, Plugin, Selection } from '@tiptap/pm/state';
 import { liftTarget } from '@tiptap/pm/transform';
 
-const ENDS_WITH_SIGNED_LINE = /(?:^|\n)[-+*]\s.*$/;
+const ENDS_WITH_SIGNED_LINE = /(?:^|\n)[-+]\s.*$/;
 const ENDS_WITH_NUMBERED_LINE = /(?:^|\n)\d+\.\s.*$/;
-
-/** As in "£9.95* each", whose note stands below. */
-const STARRED = /[^\s*]\*(?![\p{L}\p{N}*])/u;
 
 /** Whether the line above has kept its sign, as this one then does. */
 function isBelowSign({ selection: { $from } }: EditorState, signedLine = ENDS_WITH_SIGNED_LINE): boolean {
@@ -16,13 +13,6 @@ function isBelowSign({ selection: { $from } }: EditorState, signedLine = ENDS_WI
   const text = above.findLast(({ content }) => content.size > 0);
   return text?.type.name === 'paragraph' && signedLine.test(text.textBetween(0, text.content.size, '', '\n'));
 }
-
-/** Whether a star that begins this line is that of a note to what stands above. */
-const isBelowStar = ({ selection: { $from } }: EditorState) =>
-  $from
-    .node(-1)
-    .children.slice(0, $from.index(-1))
-    .some((block) => STARRED.test(block.textBetween(0, block.content.size, '\n', '\n')));
 
 /** A point with a sign or number of its own becomes a line of text. Those above and below it stay as they are. */
 function leaveList({ tr }: EditorState, $line: ResolvedPos): void {
@@ -70,21 +60,38 @@ export const numberRules = (type: NodeType): InputRule[] => {
   ];
 };
 
-/** A plus is no bullet, and each "-" beside it is a minus, as in any text that is read. */
+/** As in any text that is read, a single line with a star is a note, such as "* until May". Two are a list. */
+const takeSecondStar = (type: NodeType) =>
+  new InputRule({
+    find: /^\s*\*\s$/,
+    handler({ state: { tr, schema }, range }) {
+      const $line = tr.doc.resolve(range.from);
+      const above = $line.node(-1).maybeChild($line.index(-1) - 1);
+      const [mark] = /^\s*\*\s/.exec(above?.textContent ?? '') ?? [];
+      if (!mark || above?.type !== $line.parent.type) return;
+      const lines = [above.cut(mark.length), $line.parent.cut(range.to - $line.start())];
+      const points = lines.map((line) => schema.node('listItem', null, line));
+      const start = $line.before() - above.nodeSize;
+      tr.replaceWith(start, $line.after(), type.create(null, points));
+      tr.setSelection(Selection.near(tr.doc.resolve(start + 1 + Number(points[0]?.nodeSize))));
+    },
+  });
+
+/** A plus is no bullet, and each "-" beside it is a minus. */
 export const Bullets = BulletList.extend({
   addInputRules() {
     const rules = this.parent?.() ?? [];
-    return rules.map(
-      ({ handler, ...rule }) =>
-        new InputRule({
-          ...rule,
-          find: /^\s*[-*]\s$/,
-          handler: (typed) => {
-            const isNote = typed.match[0].includes('*') && isBelowStar(typed.state);
-            return isNote || isBelowSign(typed.state) ? null : handler(typed);
-          },
-        }),
-    );
+    return [
+      takeSecondStar(this.type),
+      ...rules.map(
+        ({ handler, ...rule }) =>
+          new InputRule({
+            ...rule,
+            find: /^\s*-\s$/,
+            handler: (typed) => (isBelowSign(typed.state) ? null : handler(typed)),
+          }),
+      ),
+    ];
   },
 });
 
