@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { pick } from '@ostral/core/records/pick';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 
-type Fields<Value = unknown> = Readonly<Record<string, Value>>;
+type Fields = Readonly<Record<string, unknown>>;
 
 /** The user sees no difference between what is absent and what is empty. */
 const contentOf = (value: unknown) =>
@@ -11,11 +11,7 @@ const contentOf = (value: unknown) =>
 export const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
 
 /** What changes would replace that was written since the agent saw it. An undefined change changes nothing. */
-export function findUnseen<Value>(
-  seen: Fields<Value>,
-  current: Fields<Value>,
-  changes: Fields<Value>,
-): Fields<Value> {
+function findUnseen(seen: Fields, current: Fields, changes: Fields): Fields {
   const isUnseen = (key: string) =>
     changes[key] !== undefined && !isSame(changes[key], current[key]) && !isSame(seen[key], current[key]);
   return pick(current, Object.keys(changes).filter(isUnseen));

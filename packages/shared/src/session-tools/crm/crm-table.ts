@@ -1,8 +1,6 @@
-import { pick } from '@ostral/core/records/pick';
 import { toCsvField, withoutFormula } from '@ostral/core/text/csv-field';
 import { onOneLine } from '@ostral/core/text/quoted-text';
 import { plainSpellings } from '@ostral/core/text/typed-pattern';
-import { findUnseen } from '../known-records';
 import type { CsvTable } from '../parse-csv';
 
 type Row = CsvTable['rows'][number];
@@ -36,19 +34,30 @@ function comparable(row: Row): Map<string, string> {
 const NAME = /^(?!company).*name$/;
 const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
 
-/** Each word as it may be spelt. */
-function wordsIn(cells: ReadonlyMap<string, string>, isMeant: (column: string) => boolean): string[][] {
-  const text = [...cells].map(([column, cell]) => (isMeant(column) ? cell : '')).join(' ');
-  return (text.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
-}
-
 function readRow(row: Row) {
   const cells = comparable(row);
-  const wordsUnder = (columns: RegExp) => wordsIn(cells, (column) => columns.test(column));
-  return { cells, name: wordsUnder(NAME), jobTitle: wordsUnder(JOB_TITLE) };
+  const words = new Map<string, string[][]>();
+  /** Each as it may be spelt. Split once: of one company's people, each new one is compared with all others. */
+  function wordsIn(column: string): string[][] {
+    const found =
+      words.get(column) ?? (cells.get(column)?.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
+    words.set(column, found);
+    return found;
+  }
+  const wordsUnder = (columns: RegExp) =>
+    [...cells.keys()].filter((column) => columns.test(column)).flatMap(wordsIn);
+  // The same in any order of the columns.
+  const content = JSON.stringify([...cells].sort());
+  return { cells, content, wordsIn, name: wordsUnder(NAME), jobTitle: wordsUnder(JOB_TITLE) };
 }
 
 type ReadRow = ReturnType<typeof readRow>;
+
+/** Rows as an agent has seen them, by what they say. */
+export type KnownRows = ReadonlyMap<string, ReadRow>;
+
+export const knowRows = (rows: readonly Row[]): KnownRows =>
+  new Map(rows.map(readRow).map((row) => [row.content, row]));
 
 /** A name is written in many ways ("Acme Inc.", "Lovelace, Ada", "Mueller"), so either may lack words of the other. */
 function areAlike(words: string[][], others: string[][]): boolean {
@@ -68,10 +77,10 @@ function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolea
   const columns = [...(isOwn(begin) ? row : saved).cells.keys()].filter((column) => !JOB_TITLE.test(column));
   const first = columns.find((column) => NAME.test(column)) ?? columns.find(isOwn) ?? '';
   const others = identifier === 'email' ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
-  const namesIn = ({ cells }: ReadRow) => [
-    ...wordsIn(cells, (column) => column === first),
+  const namesIn = ({ wordsIn }: ReadRow) => [
+    ...wordsIn(first),
     // A child's class and room change.
-    ...wordsIn(cells, (column) => others.includes(column)).filter(([word = '']) => !/\d/.test(word)),
+    ...others.flatMap(wordsIn).filter(([word = '']) => !/\d/.test(word)),
   ];
   return areAlike(namesIn(saved), namesIn(row));
 }
@@ -90,10 +99,10 @@ function areOne(saved: ReadRow, row: ReadRow): boolean {
 /** A column may be called "constructor", which every row inherits. */
 const cellOf = (row: Row, column: string) => (Object.hasOwn(row, column) && row[column]) || '';
 
-/** The rows of a list, each read once: of one company's people, each new one is compared with all others. */
+/** The rows of a list, each read once. */
 class RowList {
   readonly rows: Row[];
-  private readonly readRows: ReadRow[];
+  readonly readRows: ReadRow[];
   private readonly written = new Set<number>();
 
   constructor(rows: readonly Row[]) {
@@ -102,8 +111,7 @@ class RowList {
   }
 
   /** Where the row is that the new one updates: of several, the one that is most like it. Or else the end. */
-  findPlace(row: Row): number {
-    const read = readRow(row);
+  findPlace(read: ReadRow): number {
     const matches = this.readRows.flatMap((other, place) => {
       if (!areOne(other, read)) return [];
       const common = [...read.cells].filter(([column]) => other.cells.has(column));
@@ -116,17 +124,13 @@ class RowList {
     return found?.place ?? this.rows.length;
   }
 
-  write(place: number, row: Row): void {
+  write(place: number, row: Row): ReadRow {
+    const read = readRow(row);
     this.rows[place] = row;
-    this.readRows[place] = readRow(row);
+    this.readRows[place] = read;
     this.written.add(place);
+    return read;
   }
-}
-
-/** In the form in which they are compared. */
-function cellsUnder(columns: string[], row: Row): Row {
-  const cells = comparable(row);
-  return Object.fromEntries(columns.map((column) => [column, cells.get(columnId(column)) ?? '']));
 }
 
 /** What the row says in these columns, after the first of the others, by which it is known. */
@@ -143,15 +147,15 @@ interface MergedTable extends CsvTable {
   replaced: string[];
   /** What those rows say that were left as they are. */
   unseen: string[];
-  /** The rows as the agent knows them from now on. */
-  known: Row[];
+  known: KnownRows;
 }
 
 /**
  * A row that is already there is overlaid with the new values; any other is appended. Formulas that the user has put
- * into the table stay, and so does what they have written, corrected or deleted since the agent saw the row.
+ * into the table stay. Where something would be lost or come back, a row changes only as the agent has last seen it: it is
+ * first told what the user has made of that.
  */
-export function mergeRows(table: CsvTable, incoming: Row[], knownRows: readonly Row[]): MergedTable {
+export function mergeRows(table: CsvTable, incoming: Row[], knownRows: KnownRows): MergedTable {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
   const headingOf = (column: string) =>
     table.headers.includes(column) ? column : (headings.get(columnId(column)) ?? column);
@@ -161,34 +165,41 @@ export function mergeRows(table: CsvTable, incoming: Row[], knownRows: readonly 
     ),
   );
 
-  const [list, known] = [new RowList(table.rows), new RowList(knownRows)];
+  const list = new RowList(table.rows);
+  const known = new Map(knownRows);
+  const standing = new Set(list.readRows.map(({ content }) => content));
+  const former = [...knownRows.values()].filter(({ content }) => !standing.has(content));
   const headers = new Set(table.headers);
   const [replaced, unseen]: [string[], string[]] = [[], []];
+  // The agent knows these once it has read the answer, and those no more.
+  const [told, outdated]: [ReadRow[], ReadRow[]] = [[], []];
   for (const row of plain) {
-    const [place, knownPlace] = [list.findPlace(row), known.findPlace(row)];
-    const [saved = {}, seen = {}] = [list.rows[place], known.rows[knownPlace]];
-    const news = Object.fromEntries(
-      Object.entries(row).filter(([column, cell]) => {
-        const own = cellOf(saved, column);
-        return !own || (!isPlaceholder(column, cell) && plainText(cell) !== plainText(own));
-      }),
-    );
-    const merged = { ...saved, ...news };
-    const cells = (of: Row) => cellsUnder(Object.keys(merged), of);
-    const corrected = findUnseen(cells(seen), cells(saved), cells(merged));
-    if (Object.keys(corrected).length > 0) {
-      unseen.push(list.rows[place] ? describe(saved, Object.keys(corrected)) : describe(row, []));
-      if (list.rows[place]) list.write(place, saved);
-      // With the name and address that both have, by which it is found again.
-      known.write(knownPlace, { ...seen, ...pick(cells(saved), Object.keys(row)) });
+    const read = readRow(row);
+    const place = list.findPlace(read);
+    const saved = list.rows[place];
+    const content = list.readRows[place]?.content ?? '';
+    const own = (column: string) => (saved ? cellOf(saved, column) : '');
+    const isNews = ([column, cell]: [string, string]) =>
+      plainText(cell) !== plainText(own(column)) && !(own(column) && isPlaceholder(column, cell));
+    const news = Object.fromEntries(Object.entries(row).filter(isNews));
+    const lost = Object.keys(news).filter((column) => own(column) && !isPlaceholder(column, own(column)));
+
+    const changed = former.filter((each) => areOne(each, read));
+    const isAtStake = lost.length > 0 || (changed.length > 0 && Object.keys(news).length > 0);
+    if (isAtStake && !known.has(content)) {
+      unseen.push(saved ? describe(saved, table.headers.slice(1)) : describe(row, []));
+      outdated.push(...changed);
+      if (saved) told.push(list.write(place, saved));
       continue;
     }
-    const lost = Object.keys(findUnseen({}, cells(saved), cells(merged)));
-    if (lost.length > 0) replaced.push(describe(saved, lost));
-    list.write(place, merged);
-    known.write(knownPlace, { ...seen, ...news });
+    if (saved && lost.length > 0) replaced.push(describe(saved, lost));
     for (const column of Object.keys(row)) headers.add(column);
+    const merged = list.write(place, { ...saved, ...news });
+    // What else a row says that it has not seen, the agent does not know.
+    if (!saved || known.delete(content)) known.set(merged.content, merged);
   }
+  for (const row of outdated) known.delete(row.content);
+  for (const row of told) known.set(row.content, row);
   const added = list.rows.length - table.rows.length;
   return {
     headers: [...headers],
@@ -197,7 +208,7 @@ export function mergeRows(table: CsvTable, incoming: Row[], knownRows: readonly 
     updated: incoming.length - unseen.length - added,
     replaced,
     unseen,
-    known: known.rows,
+    known,
   };
 }
 

@@ -144,20 +144,21 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
   const again = [{ ...ada, status: 'asked' }, bo, di];
   const text = await save(...again, { name: 'Ed' });
   expect(text.match(/^- .*/gm)).toEqual([
-    '- Ada: status "won"',
-    '- Bo: phone ""',
+    '- Ada: email "ada@example.com", phone "1", status "won"',
+    '- Bo: email "bo@example.com", phone "", status "new"',
     '- Di: no longer there under this name and address',
   ]);
   expect(text).toContain('1 new rows added, 3 total rows');
-  expect(text).toContain('The columns are "name", "email", "phone", "status".');
   expect(readFileSync(file, 'utf8')).toBe(`\uFEFF${own}\nEd,,,`);
   expect(await save(...again)).toContain('1 new rows added, 2 existing rows updated, 4 total rows');
 
   const { call: callOther } = await openSession({}, newScope(workspaceRootPath));
-  const saveOther = () =>
-    callOther('save_to_crm', { collection: 'people', rows: [{ ...ada, city: 'Bonn' }] });
-  expect((await saveOther()).text).toMatch(/^These rows were not saved.*- Ada: status "asked"/s);
-  expect((await saveOther()).text).toContain('1 existing rows updated');
+  const saveOther = async (row: object) =>
+    (await callOther('save_to_crm', { collection: 'people', rows: [row] })).text;
+  const withCity = { name: ada.name, email: ada.email, city: 'Bonn' };
+  expect(await saveOther(withCity)).toContain('1 existing rows updated');
+  expect(await saveOther(ada)).toMatch(/^These rows were not saved.*- Ada: .*status "asked", city "Bonn"/s);
+  expect(await saveOther(ada)).toContain('1 existing rows updated');
 });
 
 test('rows that are listed at once stay apart by any column, and each is found again', async () => {

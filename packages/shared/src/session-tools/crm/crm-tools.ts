@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { quoteName } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { atomicWriteFileSync } from '../../files/atomic-write';
 import { whenReleased } from '../../files/when-released';
@@ -11,7 +10,7 @@ import { type CsvTable, parseCsv, separatorOf } from '../parse-csv';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 import { toolsLog } from '../tools-log';
-import { mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
+import { type KnownRows, knowRows, mergeRows, serializeRowsToCsv, toMarkdownTable } from './crm-table';
 import { findCsvLoss, readRewritableCsv } from './rewritable-csv';
 
 const DEFAULT_ROW_LIMIT = 100;
@@ -54,30 +53,30 @@ export function findCollection(workspaceRootPath: string, asked: string): Collec
   return name ? { name, dir, file: join(dir, `${name}.csv`) } : undefined;
 }
 
-/** By file, the rows as an agent has last seen them. */
-type KnownRows = Map<string, CsvTable['rows']>;
+/** By file. */
+type KnownLists = Map<string, KnownRows>;
 
 /** Synchronous from the read to the write, so that two saves never interleave. */
 function handleSaveToCrm(
   { name, dir, file }: Collection,
-  knownRows: KnownRows,
+  knownLists: KnownLists,
   incoming: CsvTable['rows'],
 ): string {
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
-  const merged = mergeRows(parseCsv(text), incoming, knownRows.get(file) ?? []);
+  const merged = mergeRows(parseCsv(text), incoming, knownLists.get(file) ?? knowRows([]));
   const { added, updated, replaced, unseen, known, ...table } = merged;
   // Without a byte-order mark, a spreadsheet program would garble the accented letters.
   if (added + updated > 0)
     atomicWriteFileSync(file, BYTE_ORDER_MARK + serializeRowsToCsv(table, separatorOf(text)), {
       isRetried: true,
     });
-  knownRows.set(file, known);
+  knownLists.set(file, known);
   const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n');
   const refusal =
     unseen.length > 0 &&
-    `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nThe columns are ${table.headers.map(quoteName).join(', ')}. Keep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
+    `These rows were not saved, since they are not as you last saw them, and the user may have corrected or deleted them:\n${listed(unseen)}\nKeep what still holds, and save again only what is to change all the same. ${OTHER_ROW_NOTE}`;
   if (refusal && added + updated === 0) return refusal;
   const counts = [
     added > 0 && `${added} new rows added`,
@@ -106,10 +105,10 @@ function listCollections(dir: string): string[] {
 
 function handleReadCrm(
   { name, dir, file }: Collection,
-  knownRows: KnownRows,
+  knownLists: KnownLists,
   limit = DEFAULT_ROW_LIMIT,
 ): string {
-  knownRows.delete(file);
+  knownLists.delete(file);
   if (!existsSync(file))
     return `No "${name}" collection found. Available collections: ${listCollections(dir).join(', ') || 'none'}.`;
   const bytes = readFileSync(file);
@@ -117,7 +116,7 @@ function handleReadCrm(
   const text = bytes.toString('utf8');
   const { headers, rows } = parseCsv(text);
   const shown = rows.slice(0, limit);
-  knownRows.set(file, shown);
+  knownLists.set(file, knowRows(shown));
   if (rows.length === 0 && !loss) return `"${name}" collection is empty (0 rows).`;
   return [
     `**${name}** — ${rows.length} rows`,
@@ -132,7 +131,7 @@ function handleReadCrm(
 
 export const crmTools: SessionToolFamily = {
   createTools({ workspaceRootPath }) {
-    const knownRows: KnownRows = new Map();
+    const knownLists: KnownLists = new Map();
     async function withCollection(
       asked: string,
       failure: string,
@@ -168,7 +167,7 @@ export const crmTools: SessionToolFamily = {
         ({ collection, rows }) =>
           withCollection(collection, 'Error saving to CRM', (found) =>
             // A spreadsheet program keeps the file open on Windows, and the user may save it there meanwhile.
-            whenReleased(() => handleSaveToCrm(found, knownRows, rows)),
+            whenReleased(() => handleSaveToCrm(found, knownLists, rows)),
           ),
       ),
       tool(
@@ -188,7 +187,7 @@ export const crmTools: SessionToolFamily = {
             .describe('Max rows to return (default: 100, max: 500)'),
         },
         ({ collection, limit }) =>
-          withCollection(collection, 'Error reading CRM', (found) => handleReadCrm(found, knownRows, limit)),
+          withCollection(collection, 'Error reading CRM', (found) => handleReadCrm(found, knownLists, limit)),
       ),
     ];
   },
