@@ -5,6 +5,7 @@ import { getWorkspaceByNameOrId, getWorkspaces } from '@ostral/shared/config/wor
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
+import { type Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-session-retention';
 import type { ToolServer } from '../session-runtime/ports';
 import type { SessionJanitor } from '../sessions/janitor/session-janitor';
@@ -14,7 +15,7 @@ import { AutomationScheduler } from './automation-scheduler';
 import { AutomationStore } from './automation-store';
 import { createAutomationsToolServer } from './automations-tool-server';
 import type { RunSessions } from './run-session';
-import { toToolView } from './tool-results';
+import { DELETED, toToolView } from './tool-results';
 
 interface AutomationServiceDeps {
   sessionManager: RunSessions;
@@ -78,11 +79,6 @@ export class AutomationService {
     return this.getWorkspace(workspace).store.get(id);
   }
 
-  view(workspace: string, id: string) {
-    const automation = this.list(workspace).find((each) => each.id === id);
-    return automation ? toToolView(automation) : null;
-  }
-
   create(workspace: string, input: unknown): Automation {
     const automation = this.getWorkspace(workspace).store.create(input);
     this.invalidate();
@@ -141,12 +137,23 @@ export class AutomationService {
     for (const { scheduler } of due) await scheduler.tick(now);
   }
 
-  createMcpServer(workspace: string): ToolServer {
-    return createAutomationsToolServer({
-      getStore: () => this.getWorkspace(workspace).store,
-      create: (input) => this.create(workspace, input),
-      update: (id, input) => this.update(workspace, id, input, 'agent'),
-      delete: (id) => this.delete(workspace, id),
+  createMcpServer(workspace: string, known = new KnownRecords()): ToolServer {
+    return createAutomationsToolServer(
+      {
+        getStore: () => this.getWorkspace(workspace).store,
+        create: (input) => this.create(workspace, input),
+        update: (id, input) => this.update(workspace, id, input, 'agent'),
+        delete: (id) => this.delete(workspace, id),
+      },
+      known,
+    );
+  }
+
+  /** Those that an agent knows, as its tools would show them now. */
+  readKnown(workspace: string, known: KnownRecords): Identified[] {
+    return known.idsWith('cron').map((id) => {
+      const automation = this.list(workspace).find((each) => each.id === id);
+      return automation ? { ...toToolView(automation), id } : { ...DELETED, id };
     });
   }
 

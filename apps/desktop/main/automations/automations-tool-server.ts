@@ -7,13 +7,13 @@ import {
 } from '@ostral/core/automations/automation-input';
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { listLabels } from '@ostral/shared/config/labels';
-import { KnownRecords } from '@ostral/shared/session-tools/known-records';
+import type { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { jsonResult, textResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import type { ToolServer } from '../session-runtime/ports';
 import type { AutomationStore } from './automation-store';
 import { FIELD_DESCRIPTIONS, TOOL_DESCRIPTIONS } from './tool-descriptions';
-import { automationResult, confirmationResult, toListEntry, toToolView } from './tool-results';
+import { automationResult, confirmationResult, DELETED, toListEntry, toToolView } from './tool-results';
 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
 interface WorkspaceAutomations {
@@ -30,8 +30,10 @@ const commonFields = {
   allow_frequent_schedule: z.boolean().optional().describe(FIELD_DESCRIPTIONS.allowFrequentSchedule),
 };
 
-export function createAutomationsToolServer(automations: WorkspaceAutomations): ToolServer {
-  const known = new KnownRecords();
+export function createAutomationsToolServer(
+  automations: WorkspaceAutomations,
+  known: KnownRecords,
+): ToolServer {
   function show(automation: Automation): Automation {
     known.show(automation.id, toToolView(automation));
     return automation;
@@ -113,7 +115,9 @@ export function createAutomationsToolServer(automations: WorkspaceAutomations): 
   const remove = tool('delete_automation', TOOL_DESCRIPTIONS.delete, { id: nonEmpty }, async ({ id }) => {
     const refusal = known.refuse(id, toToolView(automations.getStore().get(id)));
     if (refusal) return textResult(refusal);
-    return jsonResult({ type: 'automation_deleted', id, name: automations.delete(id).name });
+    const answer = { ...DELETED, id, name: automations.delete(id).name };
+    known.show(id, answer);
+    return jsonResult(answer);
   });
 
   return createSdkMcpServer({

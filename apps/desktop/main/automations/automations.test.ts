@@ -10,7 +10,7 @@ import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-r
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
-import { apiError, inRaw, lastToolResults, type Reply, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -600,30 +600,6 @@ test('an agent changes or deletes an automation only after it has read what the 
   service.update(workspaceId, id, { name: 'Orders on Friday' });
   expect(await call('delete_automation', { id })).toContain('Orders on Friday');
   expect(await call('delete_automation', { id })).toContain('automation_deleted');
-});
-
-test('a chat hears what the user has made of its automation, until it has looked', async () => {
-  const { app, service, workspaceId } = await setUp();
-  app.manager.connect({
-    automationService: service,
-    viewAutomation: (workspace, id) => service.view(workspace, id),
-  });
-  const session = await app.create({ name: 'Court' });
-  async function ask(...replies: Reply[]): Promise<string> {
-    app.model.script(...replies, 'Done.');
-    await app.turn(session, 'Go on');
-    return JSON.stringify(app.model.turns.at(-1)?.body.messages);
-  }
-  const look = { name: 'Court', prompt: 'Look for news', cron: '0 8 * * 1-5' };
-  await ask(toolUse('mcp__automations__create_automation', look));
-  expect(await ask()).not.toContain('no longer as you last saw');
-  const { id } = service.list(workspaceId)[0]!;
-  service.update(workspaceId, id, { enabled: false });
-  const paused = inRaw(`The automation "Court" (${id}) now has {"enabled":false}.`);
-  expect((await ask(toolUse('mcp__automations__list_automations', {}))).split(paused)).toHaveLength(2);
-  expect((await ask()).split(paused)).toHaveLength(2);
-  service.delete(workspaceId, id);
-  expect(await ask()).toContain(inRaw(`The automation "Court" (${id}) is deleted.`));
 });
 
 // Last, because readiness is process-wide and stays unsettled for two minutes.

@@ -22,6 +22,9 @@ export function toToolView({ id, name, prompt, cron, timezone, enabled, model, e
   };
 }
 
+/** What the agent is shown of a deleted one, by itself or by the user. */
+export const DELETED = { type: 'automation_deleted' };
+
 /** One that cannot be read spoils neither a list nor the answer to a change that is already saved. */
 function putScheduleIntoWords({ cron, timezone }: Proposal) {
   const scheduleProblem = getScheduleProblem(cron, timezone);

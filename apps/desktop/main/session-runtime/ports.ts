@@ -11,16 +11,24 @@ import type { BrowserWaitScreenshot } from '@ostral/core/sessions/pending-user-a
 import type { WorkspaceId } from '@ostral/ids/kinds';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
+import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 
 /** The features that give a turn its servers. Each is optional: a turn runs without the ones that are absent. */
 export interface SessionRuntimePorts {
   localMcp?: LocalMcpPort;
   managedCatalog?: ManagedCatalogPort;
   chromeBroker?: ChromeBrokerPort;
-  automationService?: { createMcpServer(workspaceId: string): ToolServer };
-  tasksService?: { createMcpServer(context: TasksServerContext): ToolServer };
+  automationService?: RecordsPort<string>;
+  tasksService?: RecordsPort<TasksServerContext>;
   filesService?: { createMcpServer(): ToolServer };
   actionCardService?: ActionCardPort;
+}
+
+/** Tools for records that the user can change on other pages, too. */
+interface RecordsPort<Context> {
+  createMcpServer(context: Context, known: KnownRecords): ToolServer;
+  /** Those that the agent knows, as they are now. Rejects when the backend does not say. */
+  readKnown?(workspaceId: string, known: KnownRecords): Identified[] | Promise<Identified[]>;
 }
 
 export type ToolServer = McpSdkServerConfigWithInstance;

@@ -43,10 +43,6 @@ export interface SessionServices extends SessionRuntimePorts {
   markIntegrationUsed?(workspaceRootPath: string, slug: string): void;
   /** What a task's agent has to know of the task as it is now. Rejects when the backend does not say. */
   describeTask?(workspaceId: string, taskId: string): Promise<string>;
-  /** What the user can change of an automation, as the agent's tools show it. Null once it is deleted. */
-  viewAutomation?(workspaceId: string, id: string): object | null;
-  /** The same of a task. Rejects when the backend does not say. */
-  viewTask?(id: string): Promise<object>;
   /** Adds what the user said in a task's session to the task's description. */
   appendTaskUserUpdate?(update: {
     taskId: string;

@@ -9,8 +9,8 @@ import type {
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { NewTask, TaskFilters, TaskPatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
-import { KnownRecords } from '@ostral/shared/session-tools/known-records';
-import type { BackendAnswer } from './backend-answer';
+import { type Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
+import { type BackendAnswer, dataOrThrow } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
 import { keepUserText } from './user-updates-block';
@@ -20,10 +20,6 @@ export type TaskServiceResult<Data> =
 
 export type TaskOrigin =
   { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startWork: boolean };
-
-interface Identified {
-  id: string;
-}
 
 interface Outcome {
   /** Completes "Failed to …". */
@@ -44,9 +40,27 @@ const tasksAndMaybeProjects = (projectsChanged: boolean) =>
  * tells the pages to refetch. Only a request that got no readable answer rejects.
  */
 export class TaskOperations {
-  private readonly known = new KnownRecords();
+  constructor(
+    private readonly deps: TaskDeps & { taskRunner: TaskRunner },
+    private readonly known = new KnownRecords(),
+  ) {}
 
-  constructor(private readonly deps: TaskDeps & { taskRunner: TaskRunner }) {}
+  /** What the user can change of the tasks and projects that the agent knows. The latest changes come first. */
+  async readKnown(workspaceId: string): Promise<Identified[]> {
+    const knows = (field: string) => this.known.idsWith(field).length > 0;
+    const { taskApi } = this.deps;
+    const [tasks, projects] = await Promise.all([
+      knows('title')
+        ? dataOrThrow(taskApi.listTasks(workspaceId, { limit: 200 }, {}), 'tasks list failed')
+        : [],
+      knows('taskCount') ? this.readProjects(workspaceId, true) : undefined,
+    ]);
+    const latest = tasks.toSorted((one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt));
+    return [
+      ...latest.map((task) => pick(task, ['id', 'title', 'status', 'scheduledAt', 'projectId', 'labelIds'])),
+      ...(projects?.ok ? projects.data.map((project) => pick(project, ['id', 'name', 'archived'])) : []),
+    ];
+  }
 
   async createTask(input: NewTask, from: TaskOrigin): Promise<TaskServiceResult<TodoTask>> {
     const { taskApi, taskRunner } = this.deps;

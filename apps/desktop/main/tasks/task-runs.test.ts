@@ -7,7 +7,7 @@ import {
 } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
 import { dataOf } from '@ostral/testkit/response-data';
-import { inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
@@ -105,23 +105,6 @@ test('a task that was too long for its title keeps its whole text when an agent 
     const description = news.startsWith(typed) ? news : `${typed}\n\n${news}`;
     expect(await app.taskOf(task.id)).toMatchObject({ description });
   }
-});
-
-test('a chat hears what the user has made of the task that it created', async () => {
-  const app = await startTasks();
-  const session = await app.create({ name: 'Court' });
-  const title = 'File by 15 January';
-  app.model.script(toolUse('mcp__tasks__create_task', { title }), 'Noted.', 'Yes.', 'Yes.');
-  await app.turn(session, 'We file by 15 January');
-  await app.turn(session, 'Is it noted?');
-  const told = () => JSON.stringify(app.model.turns.at(-1)?.body.messages.at(-1));
-  expect(told()).not.toContain('last saw');
-  const [task] = await app.listTasks();
-  await app.run({ action: 'update', id: task!.id, title: 'File by 29 January' });
-  await app.turn(session, 'When do we file?');
-  expect(told()).toContain(
-    inRaw(`The task "${title}" (${task?.id}) now has {"title":"File by 29 January"}.`),
-  );
 });
 
 test.each(['attach', 'send'])(

@@ -1,10 +1,9 @@
-import { pick } from '@ostral/core/records/pick';
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
+import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { TasksServerContext, ToolServer } from '../session-runtime/ports';
-import { dataOrThrow } from './backend-answer';
 import { DeliveryQueue } from './delivery/delivery-queue';
 import { followUpDelivery } from './delivery/follow-up-delivery';
 import { wakeDelivery } from './delivery/wake-delivery';
@@ -57,12 +56,12 @@ export class TasksService {
     return this.wakes.tick(now);
   }
 
-  async view(id: string) {
-    const task = await dataOrThrow(this.deps.taskApi.fetchTask(id), 'Failed to fetch task');
-    return pick(task, ['title', 'status', 'scheduledAt', 'projectId', 'labelIds']);
+  createMcpServer(context: TasksServerContext, known?: KnownRecords): ToolServer {
+    return createTasksServer(context, { ...this.deps, operations: new TaskOperations(this.deps, known) });
   }
 
-  createMcpServer(context: TasksServerContext): ToolServer {
-    return createTasksServer(context, { ...this.deps, operations: new TaskOperations(this.deps) });
+  /** Rejects when the backend does not answer. */
+  readKnown(workspaceId: string, known: KnownRecords): Promise<Identified[]> {
+    return new TaskOperations(this.deps, known).readKnown(workspaceId);
   }
 }

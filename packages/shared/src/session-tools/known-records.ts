@@ -1,14 +1,31 @@
 import { isDeepStrictEqual } from 'node:util';
+import { isRecord } from '@ostral/core/json/is-record';
+import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { pick } from '@ostral/core/records/pick';
-import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { quoteName, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 
 type Fields = Readonly<Record<string, unknown>>;
+
+export interface Identified {
+  id: string;
+}
+
+export interface News {
+  text: string;
+  /** What it tells. */
+  record: Identified;
+}
+
+const MAX_TOLD_LENGTH = 500;
+const isShort = (value: unknown) => String(value).length <= MAX_TOLD_LENGTH;
+/** The agent has not seen it before it has looked. */
+const LONG_VALUE = 'new, and too long to be told here';
 
 /** The user sees no difference between what is absent and what is empty. */
 const contentOf = (value: unknown) =>
   Array.isArray(value) && value.length === 0 ? undefined : value || undefined;
 
-export const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
+const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
 
 /** What changes would replace that was written since the agent saw it. An undefined change changes nothing. */
 function findUnseen(seen: Fields, current: Fields, changes: Fields): Fields {
@@ -26,6 +43,34 @@ export class KnownRecords {
 
   show(id: string, record: object): void {
     this.seen.set(id, { ...this.seen.get(id), ...record });
+  }
+
+  /** An answer from which the agent knows records. */
+  recall(json: string): void {
+    JSON.stringify(tryParseJson(json), (_, value: unknown) => {
+      if (isRecord(value) && typeof value.id === 'string') this.show(value.id, value);
+      return value;
+    });
+  }
+
+  /** Those that it has seen with this field. */
+  idsWith(field: string): string[] {
+    return [...this.seen].flatMap(([id, record]) => (field in record ? id : []));
+  }
+
+  /** How these are not as the agent has seen them. Once it has been told, show it the record of each. */
+  findNews(records: readonly Identified[]): News[] {
+    return records.flatMap((record) => {
+      const seen = this.seen.get(record.id);
+      const changed = Object.entries(record).filter(([key, value]) => seen && !isSame(seen[key], value));
+      if (!seen || changed.length === 0) return [];
+      const told = changed.map(([key, value]) => [key, isShort(value) ? (value ?? null) : LONG_VALUE]);
+      const name = quoteName(`${seen.title ?? seen.name}`);
+      return {
+        text: `${name} (${record.id}): ${withoutSpecialTags(JSON.stringify(Object.fromEntries(told)))}`,
+        record: { ...Object.fromEntries(changed.filter(([, value]) => isShort(value))), id: record.id },
+      };
+    });
   }
 
   /**

@@ -18,10 +18,7 @@ export function createAutomationServices({
     broadcastInvalidation,
     broadcastEnabledChange: (change) => broadcast('AUTOMATION_ENABLED_CHANGED', change),
   });
-  sessionManager.connect({
-    automationService,
-    viewAutomation: (workspaceId, id) => automationService.view(workspaceId, id),
-  });
+  sessionManager.connect({ automationService });
   lifecycle.add({
     name: 'automations',
     start: () => automationService.start(),

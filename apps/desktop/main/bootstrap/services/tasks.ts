@@ -24,7 +24,6 @@ export function createTaskServices({
   sessionManager.connect({
     tasksService,
     describeTask: (workspaceId, taskId) => describeTask(deps, workspaceId, taskId),
-    viewTask: (id) => tasksService.view(id),
     appendTaskUserUpdate: createUserUpdateRecorder(deps),
     reopenTaskWithChat: (thread) => taskRunner.reopenWithChat(thread),
   });

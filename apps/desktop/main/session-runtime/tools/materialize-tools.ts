@@ -6,6 +6,7 @@ import { readSessionToolGates } from '@ostral/shared/session-tools/tool-gates';
 import type { ToolServer } from '../ports';
 import type { RuntimeTools } from '../session-runtime-agent';
 import { createOstralCodeToolsMcpServer } from './code-tools-server';
+import { knownRecordsOf } from './known-records-of';
 import { createMobileLogMcpServer, createMobileLogReadMcpServer } from './mobile-log-servers';
 import type { ProductToolContract, ToolPlanSession } from './product-tool-plan';
 import type { RuntimeToolServices, SessionRuntimeSendPolicy } from './send-policy';
@@ -42,9 +43,12 @@ function materializeLocalClaudeSdkToolServer(
     case 'connectors':
       return createOstralCodeToolsMcpServer({ ...binding, backendFetch: need(services.backendFetch) });
     case 'automations':
-      return need(services.automationService).createMcpServer(binding.workspaceId);
+      return need(services.automationService).createMcpServer(binding.workspaceId, knownRecordsOf(session));
     case 'tasks':
-      return need(services.tasksService).createMcpServer(taskContextFromContract(binding));
+      return need(services.tasksService).createMcpServer(
+        taskContextFromContract(binding),
+        knownRecordsOf(session),
+      );
     case 'mobile_log':
       return createMobileLogMcpServer({ ...binding, backendFetch: need(services.backendFetch) });
     case 'mobile_log_read':

@@ -1,3 +1,4 @@
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { ActionCardOffer, TasksServerContext } from '../ports';
 
 /** Which side owns a channel's logic. */
@@ -44,6 +45,7 @@ export interface ToolPlanSession {
   workspace: { id: string; rootPath: string };
   todoTaskId?: string;
   sourceOverrides?: readonly string[];
+  entries: readonly SessionEntry[];
 }
 
 interface ToolPlanInput {

@@ -68,10 +68,14 @@ test('a channel needs its service and its gate', () => {
   expect(all.actionCardService.createMcpServer).toHaveBeenLastCalledWith(
     expect.objectContaining({ mode: 'full', kinds: ['gmail_send'] }),
   );
-  expect(all.tasksService.createMcpServer.mock.calls).toMatchObject([
-    [{ kind: 'heartbeat', heartbeatSessionId: session.id }],
-    [{ kind: 'taskAttached', taskId: 'task' }],
-  ]);
+  for (const context of [
+    { kind: 'heartbeat', heartbeatSessionId: session.id },
+    { kind: 'taskAttached', taskId: 'task' },
+  ])
+    expect(all.tasksService.createMcpServer).toHaveBeenCalledWith(
+      expect.objectContaining(context),
+      expect.anything(),
+    );
   // None of Drive's tools sends a card.
   expect(channels(all, false, ['google-drive'])).toBe(
     'preferences session automations connectors tasks files',

@@ -16,7 +16,7 @@ import { buildTurnPolicyContext } from './turn-policy-context';
 function startSessionRuntimeTurn(
   context: SessionContext,
   session: SessionInstance,
-  { request, lifecycle, agent, servers, eventUuids, sessionRegistered }: PreparedTurn,
+  { request, lifecycle, agent, servers, eventUuids, sessionRegistered, onTold }: PreparedTurn,
 ) {
   const { turnId, telemetry } = request;
   const model = agent.getModel();
@@ -39,6 +39,7 @@ function startSessionRuntimeTurn(
     trace,
     tracker,
     eventUuids,
+    onTold,
   });
   session.turnTracker = tracker;
   lifecycle.bindRuntime({ trace, tracker, findings: observer.findings });

@@ -55,6 +55,8 @@ export interface PreparedTurn extends StartedTurn {
   codeModeEnabled: boolean;
   /** Settles once the backend knows the session, or has failed to take it in. */
   sessionRegistered: Promise<void>;
+  /** Called when the agent has its context. */
+  onTold?(): void;
 }
 
 function startRouting(
@@ -211,7 +213,7 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
   const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
-  const changedRecords = request.takesContext ? describeChangedRecords(context, session) : [];
+  const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
   await findFoldersOf(session);
   if (lifecycle.isSettled) return undefined;
@@ -256,6 +258,7 @@ export async function prepareTurn(
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
   if (isFolderLost) reportLostFolder(context, session, folder);
   const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
+  const changedRecords = await findingRecords;
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
     ...turn.contextBlocks,
@@ -264,10 +267,11 @@ export async function prepareTurn(
     ...changedFiles,
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeWait(request)] : []),
     ...changedCards,
-    ...(await changedRecords),
+    ...(changedRecords?.contextBlocks ?? []),
     ...missingServers,
   ];
-  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered };
+  const onTold = changedRecords?.onTold;
+  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered, onTold };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
   await lifecycle.decline(decline.gate, decline.telemetry);

@@ -29,6 +29,7 @@ interface ObservedTurn {
   trace: RuntimeChatTrace;
   tracker: TurnTracker;
   eventUuids: string[];
+  onTold?(): void;
 }
 
 function describeEvent(event: AgentEvent): string {
@@ -146,6 +147,7 @@ export class RuntimeTurnEventObserver {
     this.turn.lifecycle.messageTaken();
     this.turn.request.telemetry?.acceptSdkUserMessage();
     this.markEventsDelivered();
+    this.turn.onTold?.();
     if (this.deferredSdkQueryEvent) this.recordSdkLifecycle(this.deferredSdkQueryEvent);
   }
 
