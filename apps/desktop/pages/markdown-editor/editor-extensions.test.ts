@@ -64,6 +64,15 @@ test('an edit leaves the other blocks as they were written', () => {
   expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
 });
 
+test('what is added below code that nothing ends stands below it', () => {
+  const text = 'Run:\n```sh\nls';
+  const editor = load(inStandardMarkdown(text));
+  const exporter = new MarkdownExporter(text, editor.state.doc);
+  const line = editor.schema.node('paragraph', null, editor.schema.text('Bye'));
+  editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, line));
+  expect(exporter.export(editor)).toBe('Run:\n\n```sh\nls\n```\n\nBye');
+});
+
 test('a letter typed into a long table has only its own row and the headings written anew', () => {
   const table = `| a | b |\n| --- | --: |\n${'| 2*3 m | Ada_ |\n'.repeat(40)}`.trim();
   const editor = load(inStandardMarkdown(table));
@@ -131,6 +140,7 @@ test.each([
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
   ['It is £9*.|* net|- 2', 'It is £9*.\n\n* net\n\n- 2'],
   ['Buy:|* 2 eggs|* milk|* jam|tea', 'Buy:\n\n- 2 eggs\n- milk\n- jam\n- tea'],
+  ['* net||* each', '\\* net\n\n\n\n\\* each'],
   ['* easy|** medium', '* easy\n\n** medium'],
   ['1. Test|3. Sport|5. Art', '1. Test\n\n3\\. Sport\n\n5\\. Art'],
   ['1. März|1. April|1. Mai', '1. März\n\n1\\. April\n\n1\\. Mai'],

@@ -122,6 +122,8 @@ function normalize(manager: MarkdownManager, markdown: string): string {
 
 /** As a mail has it for other programs, in "~~3%~~&#x38;%". Here, search and the agent find "~~3%~~8%". */
 const ENCODED_LETTER = /&#x[\dA-F]+;/;
+/** What is added below code that nothing ends would belong to it. */
+const OPEN_CODE = /^ {0,3}(`{3,})(?![\s\S]*\n {0,3}\1)/;
 
 interface Written {
   /** With a backslash before each sign that could be one of markup: the same for all who spell the same content. */
@@ -203,12 +205,17 @@ export class MarkdownExporter {
       const isRead = !isText || !SIGNED.test(text) || (isInPlace(index) && isInPlace(index + 1));
       return isRead || written.plain() !== written.escaped ? text : written.escaped;
     });
-    const isLoose = (index: number) => !isInPlace(index) && couldJoin(texts[index - 1], texts[index]);
+    const loose = new Set<number>();
+    let above = -1;
+    for (const [index, text] of texts.entries()) {
+      if (!text) continue;
+      if (!isInPlace(index) && couldJoin(texts[above], text)) loose.add(above).add(index);
+      above = index;
+    }
     const text = blocks
       .map(({ written, isText }, index) => {
         const gap = isInPlace(index) ? this.#blocks?.[Number(places[index])]?.gap : '\n\n';
-        const isPoint = isText && (isLoose(index) || isLoose(index + 1));
-        return (index > 0 ? gap : '') + (isPoint ? written.escaped : `${texts[index]}`);
+        return (index > 0 ? gap : '') + (isText && loose.has(index) ? written.escaped : `${texts[index]}`);
       })
       .join('')
       // A no-break space keeps the line of signs before it from being markup.
@@ -222,7 +229,7 @@ export class MarkdownExporter {
   #findPlace(manager: MarkdownManager, escaped: string, next: number): number | undefined {
     this.#blocks ??= readBlocks(this.#source.replaceAll('\r\n', '\n')).map(({ standard, written }) => {
       const [text = '', gap = ''] = written.split(/(\n[ \t\n>]*)$/);
-      const isKept = text && !ENCODED_LETTER.test(text);
+      const isKept = text && !ENCODED_LETTER.test(text) && !OPEN_CODE.test(text);
       return { escaped: isKept ? normalize(manager, standard) : '', text, gap };
     });
     if (!escaped) return undefined;

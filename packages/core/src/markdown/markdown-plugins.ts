@@ -25,7 +25,7 @@ const GFM: PluggableList = [
 export const TYPED_TEXT: PluggableList = [...GFM, withTextAsTyped, withProductsAsText];
 
 /** How any Markdown is read: signs that are not meant as marks stay. */
-export const AS_MEANT: PluggableList = [...GFM, withProductsAsText, withDefinitions];
+export const AS_MEANT: PluggableList = [...GFM, withProductsAsText, withDefinitions, withListMarksAsText];
 
 /** How they read a document that the agent wrote, or a person in Markdown. */
 export const DOCUMENT: PluggableList = [
@@ -34,7 +34,6 @@ export const DOCUMENT: PluggableList = [
   withModelMarkdown,
   // A single dollar sign is money.
   [remarkMath, { singleDollarTextMath: false }],
-  withListMarksAsText,
 ];
 
 /** How they read what the agent says. */

@@ -4,7 +4,6 @@ import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
-import { withListMarksAsText } from './list-marks';
 import { isTooDeep } from './markdown-depth';
 import { AS_MEANT } from './markdown-plugins';
 import { meaningForAll, meaningOf } from './meaning-for-all';
@@ -21,7 +20,6 @@ const ourReader = unified()
   .use(remarkGfm, { stringLength: () => 3 })
   // "<name>" is seldom meant as a tag.
   .use(without('htmlFlow', 'htmlText'))
-  .use(withListMarksAsText)
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
   .use(remarkStringify, {
     bullet: '-',
