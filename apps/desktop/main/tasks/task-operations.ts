@@ -95,7 +95,11 @@ export class TaskOperations {
     const action = 'update task';
     const current = await this.read(taskApi.fetchTask(id), { action });
     if (!current.ok) return current;
-    const refusal = this.known.refuse(id, current.data, pick(patch, ['title', 'projectId', 'labelIds']));
+    const refusal = this.known.refuse(id, current.data, {
+      ...pick(patch, ['title', 'projectId', 'labelIds']),
+      // What the user has added there would go from the list unseen.
+      ...(patch.status === 'canceled' && { title: null }),
+    });
     if (refusal) return { ok: false, message: refusal };
     const description = patch.description && keepUserText(current.data, patch.description);
     return this.settle(taskRunner.update(id, { ...patch, description }), {

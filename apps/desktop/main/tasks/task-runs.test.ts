@@ -185,8 +185,11 @@ test.each(['the user', 'another agent'])('a task that %s dismisses stops its age
   app.model.script(stall());
   const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
   await eventually(() => expect(app.model.turns).toHaveLength(1));
-  const dismissFrom = async (context: TasksServerContext) =>
-    (await app.toolsFor(context)).call('dismiss_task', { id });
+  async function dismissFrom(context: TasksServerContext): Promise<void> {
+    const tools = await app.toolsFor(context);
+    await tools.call('list_tasks', {});
+    await tools.call('dismiss_task', { id });
+  }
 
   await dismissFrom({ kind: 'taskAttached', workspaceId, sessionId, taskId: id });
   expect(app.manager.context.sessions.require(sessionId).sessionState).toBe('running');

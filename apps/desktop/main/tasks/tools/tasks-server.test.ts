@@ -108,6 +108,7 @@ test('an agent changes only what it has seen as the user has left it', async () 
     [standalone, 'update_project', { project_id: project.id, name: 'The wedding' }, 'Anna & Ben'],
     [heartbeat, 'cancel_task_follow_up', { id: followUp.id }, runAt],
     [heartbeat, 'update_task_follow_up', { ...FOLLOW_UP, id: other.id }, runAt],
+    [heartbeat, 'dismiss_task', { id }, 'Hall in May'],
   ];
   for (const [tools, name, args, own] of changes) {
     expect(await tools.call(name, { ...args })).toEqual({
