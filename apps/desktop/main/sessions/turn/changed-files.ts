@@ -13,7 +13,7 @@ import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces } from './chat-documents';
 import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
-import { listKnownFiles, ownFolderOf, placeOfVersion } from './known-files';
+import { type KnownFile, listKnownFiles, ownFolderOf, placeOfVersion } from './known-files';
 import { type ChangedFile, describeReadableVersion } from './readable-versions';
 
 /** How long a message waits for the disks of its files. */
@@ -23,6 +23,9 @@ const MAX_NAMED = 40;
 
 const latestFirst = (files: readonly ChangedFile[]) =>
   files.toSorted((one, other) => other.changedAt - one.changedAt);
+
+const isNews = ({ since, pauses = [] }: KnownFile, changedAt: number) =>
+  changedAt > since || pauses.some(({ from, to }) => changedAt > from && changedAt < to);
 
 /** The times of the known files when the latest turn ended. */
 const timesAtEnd = new WeakMap<SessionInstance, Map<string, number>>();
@@ -34,10 +37,10 @@ export async function noteFileTimes(session: SessionInstance): Promise<void> {
   await askDisk(
     session,
     async () => {
-      for (const [path, { since }] of listKnownFiles(session).files) {
+      for (const [path, file] of listKnownFiles(session).files) {
         const { mtimeMs } = (await stat(path).catch(() => undefined)) ?? {};
         // What the user has changed during the turn is news to the agent.
-        if (mtimeMs !== undefined && mtimeMs <= since) times.set(path, mtimeMs);
+        if (mtimeMs !== undefined && !isNews(file, mtimeMs)) times.set(path, mtimeMs);
       }
     },
     PATIENCE_MS,
@@ -52,15 +55,14 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   async function look(disk: DiskThread): Promise<void> {
     const { files, readVersions, lastCallAt } = listKnownFiles(session);
     // One by one: a share that is out of reach holds each look for long.
-    for (const [path, { since, modifiedAt = timesAtEnd.get(session)?.get(path) }] of [...files].sort(
-      ([, one], [, other]) => other.since - one.since,
-    )) {
+    for (const [path, file] of [...files].sort(([, one], [, other]) => other.since - one.since)) {
       const found = await stat(path).catch(() => undefined);
       if (isOver) return;
       if (!found?.isFile()) continue;
       const { mtimeMs: changedAt, size: bytes } = found;
       if (readVersions.has(placeOfVersion(path, changedAt))) continue;
-      if (modifiedAt === undefined ? changedAt > since : changedAt !== modifiedAt)
+      const modifiedAt = file.modifiedAt ?? timesAtEnd.get(session)?.get(path);
+      if (modifiedAt === undefined ? isNews(file, changedAt) : changedAt !== modifiedAt)
         known.push({ path, changedAt, bytes });
     }
     if (lastCallAt === 0) return;
@@ -88,13 +90,13 @@ async function folderChangedAt(path: string): Promise<number> {
   return (await stat(folder).catch(() => undefined))?.mtimeMs ?? folderChangedAt(folder);
 }
 
-/** Whatever went before the agent's latest call, it has heard of, or has taken away itself. */
+/** Whatever went before the agent's latest call, it has heard of, or has taken away itself, if it has not linked to it since. */
 async function findGoneFiles(session: SessionInstance): Promise<string[]> {
   const { files, handedOver, lastCallAt } = listKnownFiles(session);
   const gone: string[] = [];
-  for (const path of handedOver)
-    if (files.has(path) && (await isGone(path)) && (await folderChangedAt(path)) > lastCallAt)
-      gone.push(path);
+  for (const [path, handedOverAt] of handedOver)
+    if (files.has(path) && (await isGone(path)))
+      if (Math.max(handedOverAt, await folderChangedAt(path)) > lastCallAt) gone.push(path);
   return gone;
 }
 

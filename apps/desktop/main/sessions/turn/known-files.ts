@@ -5,6 +5,7 @@ import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -35,18 +36,25 @@ export function placeOfVersion(path: string, changedAt: number): string {
   return join(place, `${Math.floor(changedAt)}`);
 }
 
-interface KnownFile {
+export interface KnownFile {
   /** When the agent last got, read, wrote or handed it over. */
   since: number;
   /** The file's own time by then, where it is known. */
   modifiedAt?: number;
+  /** When the agent was at no call before that. What was changed then, others have changed. */
+  pauses?: readonly Span[];
+}
+
+interface Span {
+  from: number;
+  to: number;
 }
 
 interface KnownFiles {
   /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
   files: Map<string, KnownFile>;
-  /** Those among them that the user knows from a card or a link. */
-  handedOver: Set<string>;
+  /** Those among them that the user knows from a card or a link, with the time of the latest. */
+  handedOver: Map<string, number>;
   /** The places of the readable versions that the agent has read. */
   readVersions: Set<string>;
   /** When the latest call ended after which the agent went on. It knows nothing of what one did that was cut short. */
@@ -77,7 +85,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   };
 
   const files = new Map<string, KnownFile>();
-  const handedOver = new Set<string>();
+  const handedOver = new Map<string, number>();
   const readVersions = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
     // A fork knows what the chat before it has read.
@@ -86,31 +94,43 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
     else if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
   const called = new Map<string, string>();
+  const atWork = new Set<string>();
+  let pauses: Span[] = [];
+  let idleSince: number | undefined;
   let lastCallAt = 0;
   let endedAt = 0;
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
-  const handOver = (path: string) => {
-    handedOver.add(inOwnFolder(path));
-    if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0)) remember(path, { since: lastCallAt });
+  const handOver = (path: string, at: number) => {
+    handedOver.set(inOwnFolder(path), at);
+    if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0))
+      remember(path, { since: lastCallAt, pauses });
   };
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
     if (entry.type === 'assistant') lastCallAt = endedAt;
+    if (isUserMessage(entry)) {
+      pauses = [];
+      idleSince = undefined;
+    }
     const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
     const since = timeOf(entry);
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
         for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
-          if (!isForeignPath(path, [engineCwd])) handOver(path);
+          if (!isForeignPath(path, [engineCwd])) handOver(path, since);
       if (block.type === 'tool_use') {
         const path = fileOfCall(session, block.name, block.input);
         called.set(block.id, path);
-        if (matchesWorkResultToolName(block.name)) handedOver.add(inOwnFolder(path));
+        if (atWork.size === 0 && idleSince !== undefined) pauses.push({ from: idleSince, to: since });
+        atWork.add(block.id);
+        if (matchesWorkResultToolName(block.name)) handedOver.set(inOwnFolder(path), since);
       }
       if (block.type !== 'tool_result') continue;
       endedAt = since;
+      atWork.delete(block.tool_use_id);
+      if (atWork.size === 0) idleSince = since;
       if (!block.is_error) remember(called.get(block.tool_use_id), { since });
     }
   }

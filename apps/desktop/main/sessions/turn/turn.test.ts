@@ -634,6 +634,47 @@ test('the agent hears of each file that it has read and the user has corrected s
   expect(await notesOf('Chapter 6')).toBe(3);
 });
 
+test('the agent hears of what the user has corrected, or filed away, while it went on with other things', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  const [brief, signed] = [join(tempDir(), 'Brief.md'), join(tempDir(), 'Signed.md')];
+  const goOn = async () => {
+    await fileClockPasses();
+    return toolUse('Bash', { command: 'true' });
+  };
+  const write = toolUse('Bash', { command: `echo 90,000 > "${brief}"` });
+  const answer = `It is [here](${brief}).`;
+  app.model.script(write, goOn, answer);
+  await app.turn(session, 'Write a draft');
+  await app.turn(session, 'Thanks');
+  expect(app.model.turns.at(-1)!.raw).not.toContain('changed these files');
+
+  app.model.script(
+    write,
+    async () => {
+      await fileClockPasses();
+      writeFileSync(brief, '75,000');
+      return goOn();
+    },
+    answer,
+  );
+  await app.turn(session, 'Write the brief');
+  await app.turn(session, 'What is the sum?');
+  expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files[^.]*Brief\.md/);
+
+  app.model.script(
+    write,
+    () => {
+      renameSync(brief, signed);
+      return goOn();
+    },
+    answer,
+  );
+  await app.turn(session, 'Once more');
+  await app.turn(session, 'Add the witness');
+  expect(app.model.turns.at(-1)!.raw).toMatch(/no longer where they were: [^.]*Brief\.md/);
+});
+
 test('an event during a turn wakes the agent after it, without a user row', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
