@@ -74,8 +74,12 @@ function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolea
   const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
   // The user may have moved the saved columns, but an update may begin with the address.
   const [begin = ''] = row.cells.keys();
-  const columns = [...(isOwn(begin) ? row : saved).cells.keys()].filter((column) => !JOB_TITLE.test(column));
-  const first = columns.find((column) => NAME.test(column)) ?? columns.find(isOwn) ?? '';
+  const { cells } = isOwn(begin) ? row : saved;
+  const columns = [...cells.keys()].filter((column) => !JOB_TITLE.test(column));
+  // A rank or a date is no name, while a room that has a mailbox can be a number.
+  const isName = (column: string) =>
+    isOwn(column) && (identifier === 'email' || /\p{L}/u.test(cells.get(column) ?? ''));
+  const first = columns.find((column) => NAME.test(column)) ?? columns.find(isName) ?? '';
   const others = identifier === 'email' ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
   const namesIn = ({ wordsIn }: ReadRow) => [
     ...wordsIn(first),

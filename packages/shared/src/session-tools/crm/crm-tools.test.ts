@@ -93,6 +93,11 @@ test.each([
     ['- acme.example: company "Acme", status "new", city "Bonn"'],
   ],
   [
+    { found: '2026-05-03', company: 'Acme', website: 'acme.example' },
+    { found: '2026-05-04', company: 'Acme', website: 'acme.example' },
+    ['- Acme: found "2026-05-03"'],
+  ],
+  [
     { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
     { name: 'Cruz, Jose', email: 'jc@acme.example', title: 'CEO', linkedin_url: 'in/jc' },
     ['- jc@acme.example: name "José Cruz", title "CTO"'],
