@@ -6,11 +6,12 @@ import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { timeOfChange } from '@ostral/core/text/time-of-change';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
-import { findDocuments, findPlaces } from './chat-documents';
+import { findDocuments, findPlaces, type Place } from './chat-documents';
 import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
 import { type KnownFile, listKnownFiles, ownFolderOf, placeOfVersion } from './known-files';
@@ -47,6 +48,13 @@ export async function noteFileTimes(session: SessionInstance): Promise<void> {
   );
 }
 
+/** A command or a search has shown the agent what is in a file that it names, as a script does that opens a spreadsheet. */
+function findNamesInCalls({ entries }: SessionInstance): (path: string) => boolean {
+  const calls = entries.flatMap(blocksOf).filter(({ type }) => type === 'tool_use');
+  const text = JSON.stringify(calls).replaceAll('\\\\ ', ' ').normalize();
+  return (path) => text.includes(basename(path).normalize());
+}
+
 /** As far as the disks tell in time: the known files that have changed since, and then any others in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
   const known: ChangedFile[] = [];
@@ -67,14 +75,25 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
-      // What is new in the home folder is mostly another's business.
-      ({ folder, isWhole }) =>
-        isWhole && folder !== homedir() && !pathStartsWith(folder, ownFolderOf(session)),
+      ({ folder }) => !pathStartsWith(folder, ownFolderOf(session)),
     );
-    const found = (await findDocuments(disk, places)).filter(
-      ({ path, changedAt }) => changedAt > lastCallAt && !files.has(path),
-    );
-    if (!isOver) others.push(...found);
+    const isNamed = findNamesInCalls(session);
+    const seen = new Set(files.keys());
+    // What is new in the home folder, or beside a single file, is mostly another's business.
+    const isOwn = ({ folder, isWhole }: Place) => isWhole && folder !== homedir();
+    for (const areOwn of [true, false]) {
+      const found = await findDocuments(
+        disk,
+        places.filter((place) => isOwn(place) === areOwn),
+      );
+      if (isOver) return;
+      for (const file of found) {
+        if (file.changedAt <= lastCallAt || seen.has(file.path)) continue;
+        seen.add(file.path);
+        if (isNamed(file.path)) known.push(file);
+        else if (areOwn) others.push(file);
+      }
+    }
   }
   await askDisk(session, look, PATIENCE_MS);
   isOver = true;

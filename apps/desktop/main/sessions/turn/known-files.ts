@@ -11,6 +11,7 @@ import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getWorkspaceSkillsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
@@ -61,10 +62,15 @@ interface KnownFiles {
   lastCallAt: number;
 }
 
+/** With the instructions of a skill, which the user edits in the library. It is named as in "/ostral-work:letters" or "[skill:letters]". */
+const skillFileOf = ({ workspace }: SessionInstance, name: string) =>
+  join(getWorkspaceSkillsPath(workspace.rootPath), name.replace(/^.*[/:]|\]$/g, ''), 'SKILL.md');
+
 /** The file that the call reads, writes or hands over by its name. */
 export function fileOfCall(session: SessionInstance, name: string, input: ToolUseBlock['input']): string {
   if (TABLE_TOOLS.has(name))
     return findCollection(session.workspace.rootPath, textOf(input.collection))?.file ?? '';
+  if (name === 'Skill') return skillFileOf(session, textOf(input.skill));
   const result = parseWorkResultToolCall(name, input);
   if (result)
     return result.variant === 'link'
@@ -113,8 +119,10 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
       pauses = [];
       idleSince = undefined;
     }
-    const attachments = (entry.type === 'user' && entry.ostral?.attachments) || [];
+    const { attachments = [], badges = [] } = (entry.type === 'user' && entry.ostral) || {};
     const since = timeOf(entry);
+    for (const { type, rawText } of badges)
+      if (type === 'skill') remember(skillFileOf(session, rawText), { since });
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')

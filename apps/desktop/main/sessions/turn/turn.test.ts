@@ -7,7 +7,8 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { homedir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
@@ -21,6 +22,7 @@ import { lastingCommand } from '@ostral/testkit/lasting-command';
 import {
   apiError,
   cut,
+  inRaw,
   lastToolResults,
   type Reply,
   stall,
@@ -673,6 +675,40 @@ test('the agent hears of what the user has corrected, or filed away, while it we
   await app.turn(session, 'Once more');
   await app.turn(session, 'Add the witness');
   expect(app.model.turns.at(-1)!.raw).toMatch(/no longer where they were: [^.]*Brief\.md/);
+});
+
+test('the agent hears of changes in what a search, a script or a skill has shown it, and not of files beside that', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  const [office, documents] = [tempDir(), join(homedir(), 'Documents')];
+  const skills = join(app.workspace.rootPath, 'skills');
+  const shown = [
+    join(office, 'Our clients.md'),
+    join(documents, 'prices.csv'),
+    join(skills, 'bills', 'SKILL.md'),
+    join(skills, 'letters', 'SKILL.md'),
+  ];
+  const put = (text: string) => {
+    for (const file of [...shown, join(office, 'diary.md')]) {
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(file, `---\nname: ${basename(dirname(file))}\ndescription: Writes\n---\n${text}`);
+    }
+  };
+  put('Anna: 200');
+  const script = "require('fs').readFileSync(require('os').homedir() + '/Documents/prices.csv', 'utf8')";
+  app.model.script(
+    toolUse('Grep', { pattern: 'Anna', path: shown[0] }),
+    toolUse('Bash', { command: `node -p "${script}"` }),
+    toolUse('Skill', { skill: 'bills' }),
+    'She pays 200.',
+  );
+  await app.turn(session, '/letters What does Anna pay?');
+  await fileClockPasses();
+  put('Anna: 220');
+  await app.turn(session, 'Write the bill');
+  const told = app.model.turns.at(-1)!.raw.split('changed these files').at(-1)!;
+  for (const file of shown) expect(told).toContain(inRaw(inRaw(file)));
+  expect(told).not.toContain('diary.md');
 });
 
 test('an event during a turn wakes the agent after it, without a user row', async () => {
