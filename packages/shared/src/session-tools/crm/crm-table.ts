@@ -67,8 +67,9 @@ function areAlike(words: string[][], others: string[][]): boolean {
 }
 
 /**
- * Whatever the heading, a row begins with what it is about. Those who share a mailbox, such as children or tenants, are named by
- * all that stands before it: a parent's name can be there before the child's, or behind it.
+ * Whatever the heading, a row begins with what it is about. Those who share a mailbox, such as children or tenants, or have one
+ * each at a site, such as a company's people, are named by all that stands before it: a parent's name can be there before the
+ * child's, or behind it.
  */
 function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolean {
   const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
@@ -80,7 +81,10 @@ function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolea
   const isName = (column: string) =>
     isOwn(column) && (identifier === 'email' || /\p{L}/u.test(cells.get(column) ?? ''));
   const first = columns.find((column) => NAME.test(column)) ?? columns.find(isName) ?? '';
-  const others = identifier === 'email' ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
+  const [email, otherEmail] = [saved, row].map((each) => each.cells.get('email'));
+  const haveOwn = identifier !== 'linkedinurl' && email && otherEmail && email !== otherEmail;
+  const others =
+    identifier === 'email' || haveOwn ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
   const namesIn = ({ wordsIn }: ReadRow) => [
     ...wordsIn(first),
     // A child's class and room change.

@@ -47,6 +47,12 @@ test.each([
   ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
   ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
   ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }, WEBSITE],
+  [
+    'contacts',
+    { company: 'Acme', contact: 'Jean', email: 'jean@acme.example' },
+    { company: 'Acme', contact: 'Marie', email: 'marie@acme.example' },
+    WEBSITE,
+  ],
   ['products', { produit: 'Étagère', prix: '49 €' }, { produit: 'Table', prix: '99 €' }, WEBSITE],
   ['children', { kind: 'Mia' }, { kind: 'Lea' }, { elternteil: 'Eva Ek', email: 'ek@example.com' }],
   [
@@ -93,9 +99,9 @@ test.each([
     ['- acme.example: company "Acme", status "new", city "Bonn"'],
   ],
   [
-    { found: '2026-05-03', company: 'Acme', website: 'acme.example' },
-    { found: '2026-05-04', company: 'Acme', website: 'acme.example' },
-    ['- Acme: found "2026-05-03"'],
+    { found: '2026-05-03', company: 'Acme', email: 'info@acme.example', website: 'acme.example' },
+    { found: '2026-05-04', company: 'Acme', email: 'sales@acme.example', website: 'acme.example' },
+    ['- Acme: found "2026-05-03", email "info@acme.example"'],
   ],
   [
     { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
