@@ -2,6 +2,8 @@ import { Extension, type Mark } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { isMac } from '../platform/is-mac';
+import { openLink } from '../platform/open-link';
 
 /** Brackets belong to a web address in pairs, as in "…/wiki/Bruch_(Mathematik)". */
 const ADDRESS =
@@ -14,7 +16,10 @@ function leadTo(address: string, isWeb: boolean): string {
 
 function findAddresses(doc: Node): DecorationSet {
   const links: Decoration[] = [];
+  const title = isMac() ? '⌘-click to open' : 'Ctrl+click to open';
   doc.descendants((node, position) => {
+    if (node.marks.some(({ type }) => type.name === 'link'))
+      links.push(Decoration.inline(position, position + node.nodeSize, { title }));
     if (node.type.spec.code || node.marks.some(({ type }) => type.spec.code || type.name === 'link'))
       return false;
     for (const { 0: address, index, groups } of node.text?.matchAll(ADDRESS) ?? [])
@@ -22,11 +27,23 @@ function findAddresses(doc: Node): DecorationSet {
         Decoration.inline(position + index, position + index + address.length, {
           nodeName: 'a',
           href: leadTo(address, groups?.web !== undefined),
+          title,
         }),
       );
     return true;
   });
   return DecorationSet.create(doc, links);
+}
+
+const findLink = ({ target }: MouseEvent) => (target instanceof Element ? target.closest('a') : null);
+const hasKey = (event: MouseEvent) => event.ctrlKey || event.metaKey;
+
+/** A click in a link puts the caret there, where the window would open it. */
+function openOnlyWithKey(event: MouseEvent): void {
+  const link = findLink(event);
+  if (!link) return;
+  event.preventDefault();
+  if (hasKey(event)) void openLink(link.href);
 }
 
 /** Draws the addresses of a text as links. */
@@ -39,6 +56,9 @@ export const AutoLink = Extension.create({
         apply: ({ docChanged, doc }, links) => (docChanged ? findAddresses(doc) : links),
       },
       props: {
+        handleDOMEvents: { click: (_view, event) => openOnlyWithKey(event) },
+        // The editor would select the whole paragraph, which the next letter replaces.
+        handleClick: (_view, _position, event) => hasKey(event) && findLink(event) !== null,
         decorations(state) {
           return this.getState(state);
         },

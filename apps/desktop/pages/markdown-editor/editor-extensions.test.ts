@@ -2,6 +2,7 @@ import { inMailMarkdown, inStandardMarkdown } from '@ostral/core/markdown/standa
 import { Editor } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { installBridge } from '../bridge-client/bridge.fixture';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 import { offerSameRow } from './markdown-table';
@@ -469,6 +470,18 @@ test('addresses link without what surrounds them, and lead where they say, also 
   expect(new MarkdownExporter('').export(editor)).toBe(
     '(https://a.example/x_(y)) or www.b.example. Ask ada@a.example, **ada@a.example** or [her](mailto:ruth@a.example)',
   );
+});
+
+test('a click in a link puts the caret there, and opens it only with the key for that', () => {
+  const openUrl = vi.fn(async () => {});
+  installBridge({ openUrl });
+  const editor = load('See https://a.example/x or [here](https://a.example/y)');
+  for (const ctrlKey of [false, true])
+    for (const link of editor.view.dom.querySelectorAll('a'))
+      expect(link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ctrlKey }))).toBe(
+        false,
+      );
+  expect(openUrl.mock.calls).toEqual([['https://a.example/x'], ['https://a.example/y']]);
 });
 
 test('a document of many blocks does not keep the window busy', { timeout: 10_000 }, () => {
