@@ -10,11 +10,11 @@ test('a document is edited as plain text where the editor would not show all of 
 });
 
 test('a document is shown with the signs and numbers of its own that are no points of a list', async () => {
-  const text = '15. February\n1. April\n+ 2 right\n- 1 wrong\n\n* until May\n\n**End**';
+  const text = '15. February\n1. April\n+ 2 right\n- 1 wrong\n\n* until May\n\nThanks!\n--\nAda\n\n**End**';
   render(<MarkdownEditor version={0} initialContent={text} />);
   const lines = (await screen.findByText('End')).closest('[role="textbox"]')?.querySelectorAll('p') ?? [];
-  expect([...lines].map(({ innerHTML }) => innerHTML.replaceAll('<br>', '\n')).slice(0, 2)).toEqual(
-    text.split('\n\n').slice(0, 2),
+  expect([...lines].map(({ innerHTML }) => innerHTML.replaceAll('<br>', '\n')).slice(0, 3)).toEqual(
+    text.split('\n\n').slice(0, 3),
   );
 });
 

@@ -18,8 +18,8 @@ const ourReader = unified()
   .use(AS_MEANT)
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
   .use(remarkGfm, { stringLength: () => 3 })
-  // "<name>" is seldom meant as a tag.
-  .use(without('htmlFlow', 'htmlText'))
+  // "<name>" is seldom meant as a tag, and the "--" of a signature makes no heading of the line above it.
+  .use(without('htmlFlow', 'htmlText', 'setextUnderline'))
   // At the end of a line, two blanks are not seen by one who takes the text as it stands.
   .use(remarkStringify, {
     bullet: '-',
