@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, readdir, stat } from 'node:fs/promises';
+import { access, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import {
@@ -24,13 +24,11 @@ import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
-/** Of a repository they alone count. What builds and other tools write there is nobody's work. */
-const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
+const TEXT_KINDS: ReadonlySet<string> = new Set([
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
   ...PDF_EXTENSIONS,
-  ...IMAGE_EXTENSIONS,
   ...['docm', 'pptm', 'odt', 'odp', 'vcf', 'ics', 'tif', 'tex', 'ipynb'],
   // Translations, their memories and terms.
   ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'sdltm', 'tbx', 'po'],
@@ -43,6 +41,8 @@ const DOCUMENT_KINDS: ReadonlySet<string> = new Set([
   'css',
   'txt',
 ]);
+/** Of a repository they alone count. What builds and other tools write there is nobody's work. */
+const DOCUMENT_KINDS: ReadonlySet<string> = new Set([...TEXT_KINDS, ...IMAGE_EXTENSIONS]);
 /** Mail programs, browsers and others write into these at any time, also in the folders of the user. */
 const PROGRAM_KINDS: ReadonlySet<string> = new Set([
   ...['db', 'sqlite', 'sqlite3', 'pst', 'ost', 'mbox', 'msf', 'dat'],
@@ -50,10 +50,8 @@ const PROGRAM_KINDS: ReadonlySet<string> = new Set([
 ]);
 /** Some tenths of a second. */
 const MAX_ENTRIES = 30_000;
-const MAX_ENTRIES_OF_HOME = 10_000;
 /** They are copied anew for each turn. While more are copied or dropped than there is time for, the next call has no guard. */
 const MAX_FILES = 5000;
-const MAX_FILES_OF_HOME = 2000;
 const MAX_NAMED_PATHS = 200;
 const MAX_NAME_LENGTH = 255;
 
@@ -65,16 +63,10 @@ const isInner = (path: string) =>
     .split(/[\\/]/)
     .some((name) => INNER_FOLDER.test(name));
 
-const START = String.raw`(?:~|\$HOME|\$\{HOME\}|\.\.)`;
-const ROOT = String.raw`(?:(?:${START}|[a-z]:)?[\\/]|${START}(?![^\s"'\x60;|&)]))`;
-const IS_PATH = new RegExp(`^${ROOT}`, 'i');
-/** Paths that lead out of the chat's folder, in a command or a script, between quotes or as a word of their own. */
-const PATHS = new RegExp(
-  String.raw`(["'\x60])(${ROOT}(?:(?!\1).)*)|(?<![^\s=(:,<>])(${ROOT}(?:\\.|[^\s\\"'\x60;|&<>()])*)`,
-  'gi',
-);
+/** Out of the chat's folder. */
+const PATH = /^(?:(?:~|\.\.|[a-z]:)?[\\/]|(?:~|\.\.)$)/i;
 /** As in Path.home(), os.environ["HOME"] and a lone "cd", but not in "HOME INSURANCE". */
-const HOME = /\bhome(?:dir)?\(\)|\.HOME\b|["']HOME["']|(?<!\$)\{\s*HOME\b|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
+const HOME = /\bhome(?:dir)?\(\)|\bHOME\b(?! \w)|\bUSERPROFILE\b|\bcd\s*(?:$|[;&|])/;
 /** Where a path goes on with what only the shell or the script knows, such as "*.docx". */
 const PLACEHOLDER = /[^\\/]*[*?{$%[].*$/s;
 
@@ -82,28 +74,42 @@ function textsIn(input: object): string[] {
   const texts: string[] = [];
   JSON.stringify(input, (_, value) => {
     if (typeof value !== 'string') return value;
-    texts.push(value);
+    texts.push(value.replace(/\$HOME\b|\$\{HOME\}/g, '~'));
     return undefined;
   });
   return texts;
 }
 
-const namedByInput = new WeakMap<object, string[]>();
+interface Named {
+  /** Of files and folders. Of one that a script puts together, the beginning. */
+  paths: string[];
+  /** All that can be the name of a folder, or the ending of a file's, in lower case. */
+  names: string[];
+}
 
-/** Files and folders. Of a path that a script puts together, its beginning. */
-function findNamed(input: object, folder: string): string[] {
+const namedByInput = new WeakMap<object, Named>();
+
+function findNamed(input: object, folder: string): Named {
   const known = namedByInput.get(input);
   if (known) return known;
-  const paths = textsIn(input).flatMap((text) => [
-    ...(IS_PATH.test(text) ? [text] : []),
-    ...[...text.matchAll(PATHS)].map(
-      ([, , quoted, word = '']) => quoted ?? word.replace(/\\(?=[^\w\\])/g, ''),
-    ),
-    ...(HOME.test(text) ? ['~'] : []),
-  ]);
-  const named = paths.map((path) =>
-    expandPath(path.replace(/^\$(?:HOME|\{HOME\})/, '~').replace(PLACEHOLDER, ''), folder),
-  );
+  const texts = textsIn(input);
+  // In there, a path can have blanks in it.
+  const quoted = texts.flatMap((text) => text.split(/["'`]/));
+  const words = texts
+    .flatMap((text) => text.split(/(?<!\\)[\s"'`;&|()<>=,]+/))
+    .map((word) => word.replace(/\\(?=[^\w\\])/g, ''));
+  const paths = [...texts, ...quoted, ...words].filter((text) => PATH.test(text));
+  if (texts.some((text) => HOME.test(text))) paths.push('~');
+  const names = [
+    ...[...quoted, ...words].flatMap((text) => text.split(/[\\/]/)),
+    ...texts.flatMap((text) => text.split(/\W+/)),
+  ];
+  const named = {
+    paths: paths.map((path) => expandPath(path.replace(PLACEHOLDER, ''), folder)),
+    names: [...new Set(names)]
+      .filter((name) => name.length <= MAX_NAME_LENGTH)
+      .map((name) => name.normalize().toLowerCase()),
+  };
   namedByInput.set(input, named);
   return named;
 }
@@ -116,46 +122,8 @@ export interface Place {
   file?: string;
   /** Only documents count there. */
   isOfPrograms: boolean;
-}
-
-const programFolders = () => ['Library', 'AppData'].map((name) => join(homedir(), name));
-
-const wordsByInput = new WeakMap<object, Set<string>>();
-
-/** All that can be the name of a folder in a call. */
-function wordsIn(input: object): Set<string> {
-  const known = wordsByInput.get(input);
-  if (known) return known;
-  const words = new Set<string>();
-  // Between quotes, a name can have blanks in it.
-  for (const text of textsIn(input))
-    for (const between of [/["'`/\\]+/, /["'`/\\\s;&|()<>=,]+/])
-      for (const word of text.replaceAll('\\ ', ' ').normalize().split(between))
-        if (word.length <= MAX_NAME_LENGTH) words.add(word);
-  wordsByInput.set(input, words);
-  return words;
-}
-
-/** Where the names in calls lead from a folder on, as in Path.home() / "Pictures" / "Trip", with the folders on the way. */
-async function followNames(
-  folder: string,
-  calls: Set<string>[],
-): Promise<Pick<Place, 'folder' | 'isWhole'>[]> {
-  // The application's own has the copies in it.
-  const closed = [getConfigDir(), ...programFolders()];
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const folders = entries.filter((entry) => {
-    const path = join(folder, entry.name);
-    return entry.isDirectory() && !isInner(path) && !closed.some((other) => pathStartsWith(path, other));
-  });
-  const names = folders.map(({ name }) => name.normalize());
-  const places = [{ folder, isWhole: calls.some((words) => !names.some((name) => words.has(name))) }];
-  // One by one: a server that is out of reach holds each look for long.
-  for (const { name } of folders) {
-    const leading = calls.filter((words) => words.has(name.normalize()));
-    if (leading.length > 0) places.push(...(await followNames(join(folder, name), leading)));
-  }
-  return places;
+  /** All in the calls that can be a folder's or a file's ending. They lead on, as in Path.home() / "Pictures" / "Trip". */
+  names: ReadonlySet<string>;
 }
 
 /** A command also names programs, in folders where it can change nothing. */
@@ -173,61 +141,50 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
     .toReversed()
     .flatMap((entry) => blocksOf(entry).flatMap((block) => (block.type === 'tool_use' ? block.input : [])));
   const inputs = [next?.tool_input, ...calls].filter((input) => typeof input === 'object' && input !== null);
-  const named = new Set(inputs.flatMap((input) => findNamed(input, engineFolderOf(session))));
-  /** Elsewhere among the application's own files lie its records. */
-  const isOfPrograms = (folder: string) =>
-    pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder);
-  const places = folders.map(
-    (folder): Place => ({ folder, isWhole: true, isOfPrograms: isOfPrograms(folder) }),
-  );
+  const named = inputs.map((input) => findNamed(input, engineFolderOf(session)));
+  const paths = [...new Set(named.flatMap(({ paths }) => paths))].slice(0, MAX_NAMED_PATHS);
+  const names = new Set(named.flatMap(({ names }) => names));
   const known = listKnownFiles(session).files;
   const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
-  for (const path of new Set([...known.keys(), ...[...named].slice(0, MAX_NAMED_PATHS)])) {
+  /** What is around these holds far more than the documents of a chat. The home folder counts whole, though some lie in it. */
+  const inner = [dirname(ownFolder), dirname(homedir()), tmpdir(), '/tmp'];
+  const places: Place[] = [];
+  const add = (folder: string, file?: string) =>
+    places.push({
+      folder,
+      isWhole: !file && (folder === homedir() || !inner.some((path) => pathStartsWith(path, folder))),
+      file: file && known.has(file) ? file : undefined,
+      // Elsewhere among the application's own files lie its records.
+      isOfPrograms: pathStartsWith(folder, getConfigDir()) && !pathStartsWith(folder, ownFolder),
+      names,
+    });
+  for (const folder of folders) add(folder);
+  for (const path of new Set([...known.keys(), ...paths])) {
     if (isForeignPath(path, folders) || isOutOfReach(path) || pathStartsWith(path, copies)) continue;
     if (!known.has(path) && isInner(path)) continue;
-    const isFolder = (await stat(path).catch(() => undefined))?.isDirectory();
-    if (isFolder === undefined) continue;
-    const folder = isFolder ? path : dirname(path);
-    if (await isWritable(folder))
-      places.push({
-        folder,
-        // The workspace's folder holds all its chats.
-        isWhole: isFolder && !pathStartsWith(dirname(ownFolder), folder),
-        file: !isFolder && known.has(path) ? path : undefined,
-        isOfPrograms: isOfPrograms(folder),
-      });
+    const stats = await stat(path).catch(() => undefined);
+    if (!stats) continue;
+    const folder = stats.isDirectory() ? path : dirname(path);
+    if (await isWritable(folder)) add(folder, stats.isDirectory() ? undefined : path);
   }
-  const starts = new Set([engineFolderOf(session), ...(named.has(homedir()) ? [homedir()] : [])]);
-  for (const start of starts)
-    if (!isOutOfReach(start))
-      for (const place of await followNames(start, inputs.map(wordsIn)))
-        if (await isWritable(place.folder))
-          places.push({ ...place, isOfPrograms: isOfPrograms(place.folder) });
   return places;
 }
 
-/** These hold far more than the user's documents. */
-const holdsAll = (folder: string) =>
-  [dirname(homedir()), tmpdir(), '/tmp'].some((all) => pathStartsWith(all, folder));
-
-/** The latest documents first, and last those to which only the home folder leads. */
+/** The documents first, and last those to which only the home folder leads. */
 export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
   const found = await disk.run('search', {
-    places: places.map(({ folder, isWhole, ...place }) => ({
-      ...place,
-      folder,
-      isDeep: isWhole && !holdsAll(folder),
-      isHome: pathStartsWith(homedir(), folder),
-    })),
+    places: places.map(({ isOfPrograms, ...place }) => {
+      const isHome = pathStartsWith(homedir(), place.folder);
+      // There can be tens of thousands of pictures. Of those, too, count the kinds that are named.
+      const kinds = isOfPrograms ? DOCUMENT_KINDS : isHome ? TEXT_KINDS : undefined;
+      return { ...place, isHome, kinds };
+    }),
     documentKinds: DOCUMENT_KINDS,
-    pictureKinds: IMAGE_EXTENSIONS,
     programKinds: PROGRAM_KINDS,
     innerFolder: INNER_FOLDER,
-    programFolders: programFolders(),
+    programFolders: [getConfigDir(), ...['Library', 'AppData'].map((name) => join(homedir(), name))],
     maxEntries: MAX_ENTRIES,
     maxFiles: MAX_FILES,
-    maxEntriesOfHome: MAX_ENTRIES_OF_HOME,
-    maxFilesOfHome: MAX_FILES_OF_HOME,
   });
   const known = new Set(places.map(({ file }) => file));
   const isPrivate = ({ path }: FoundFile) =>

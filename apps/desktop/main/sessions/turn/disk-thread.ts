@@ -28,11 +28,19 @@ export interface Limits {
 }
 
 interface Search {
-  places: { folder: string; isDeep: boolean; file?: string; isOfPrograms: boolean; isHome: boolean }[];
-  /** They go first, and are all that counts in a repository, and in a folder of programs. */
+  places: {
+    folder: string;
+    isWhole: boolean;
+    file?: string;
+    /** Where only some count. */
+    kinds?: ReadonlySet<string>;
+    /** It holds all that the user has, of which a chat needs little: its `kinds`, what is named, and all in a folder that is. */
+    isHome: boolean;
+    /** In lower case, of folders and of kinds. */
+    names: ReadonlySet<string>;
+  }[];
+  /** They go first, and are all that counts in a repository. */
   documentKinds: ReadonlySet<string>;
-  /** Of the home folder as a whole, these do not count either: there can be tens of thousands. */
-  pictureKinds: ReadonlySet<string>;
   /** What counts nowhere. */
   programKinds: ReadonlySet<string>;
   innerFolder: RegExp;
@@ -41,14 +49,19 @@ interface Search {
   /** That are looked at. */
   maxEntries: number;
   maxFiles: number;
-  /** Of those to which only the home folder leads. It holds all that the user has, of which a chat needs little. */
-  maxEntriesOfHome: number;
-  maxFilesOfHome: number;
 }
 
 interface Original extends FoundFile {
   /** The folder for its copies. */
   copies: string;
+}
+
+interface Copying {
+  files: Original[];
+  /** For copies that are not by reference, together and each. */
+  room: number;
+  maxBytes: number;
+  ms: number;
 }
 
 /** A file as it was, and where it is kept so. */
@@ -122,94 +135,85 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   return {
-    /** The files that count in the places, each once, with those that are named: the latest documents first. */
+    /** The files that count, each once: documents first, first of all where the names lead, then the latest. */
     search(given: Search): FoundFile[] {
-      const { places, documentKinds, pictureKinds, programKinds, innerFolder, programFolders } = given;
-      const found = new Set<string>();
+      const { places, documentKinds, programKinds, innerFolder, programFolders } = given;
+      const found = new Map<string, FoundFile & { order: number }>();
       const searched = new Map<string, boolean>();
       const kindOf = (path: string) => extname(path).slice(1).toLowerCase();
-      const lookAtFile = (path: string, isOpen: boolean): FoundFile[] => {
-        const stats = found.has(path) ? undefined : lookAt(path);
-        if (!stats?.isFile()) return [];
-        found.add(path);
-        const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
-        return [{ path, changedAt, bytes, id, isHere: isHere(stats), isOpen }];
-      };
       /** Also a folder within one. */
       const isRepository = (folder: string): boolean =>
         lookAt(join(folder, '.git')) !== undefined ||
         (dirname(folder) !== folder && isRepository(dirname(folder)));
-
-      const inOrder = (files: FoundFile[]) => {
-        const latest = files.toSorted((one, other) => other.changedAt - one.changedAt);
-        const isDocument = ({ path }: FoundFile) => documentKinds.has(kindOf(path));
-        return [...latest.filter(isDocument), ...latest.filter((file) => !isDocument(file))];
-      };
-
-      function searchIn(isHome: boolean, maxEntries: number): FoundFile[] {
-        const files: FoundFile[] = [];
-        const queue = places
-          .filter((place) => place.isHome === isHome)
-          .map(({ folder, isDeep, isOfPrograms }) => ({
-            folder,
-            isDeep,
-            isOfPrograms: isOfPrograms || isHome || isRepository(folder),
-          }));
-        let count = 0;
-        for (const { folder, isDeep, ...place } of queue) {
-          if (searched.get(folder) || (searched.has(folder) && !isDeep)) continue;
-          searched.set(folder, isDeep);
-          const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
-          const isOfPrograms = place.isOfPrograms || entries.some(({ name }) => name === '.git');
-          // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx";
-          // beside "List.docx", "~$List.docx".
-          // LibreOffice calls it ".~lock.List.xlsx#".
-          const open = new Set(
-            entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
-          );
-          const folders: { folder: string; changedAt: number }[] = [];
-          for (const entry of entries) {
-            const path = join(folder, entry.name);
-            const kind = kindOf(entry.name);
-            const counts = entry.isDirectory()
-              ? isDeep && !innerFolder.test(entry.name) && !programFolders.includes(path)
-              : // Not what Word keeps beside an open letter.
-                !/^[.~]/.test(entry.name) &&
-                (isOfPrograms ? documentKinds.has(kind) : !programKinds.has(kind)) &&
-                !(isHome && pictureKinds.has(kind));
-            if (!counts) continue;
-            count += 1;
-            if (count > maxEntries) return files;
-            if (entry.isDirectory()) folders.push({ folder: path, changedAt: lookAt(path)?.mtimeMs ?? 0 });
-            else
-              files.push(
-                ...lookAtFile(
-                  path,
-                  [0, 1, 2].some((start) => open.has(entry.name.slice(start))),
-                ),
-              );
-          }
-          // Of an archive with more than can be looked at, this year's.
-          folders.sort((one, other) => other.changedAt - one.changedAt);
-          queue.push(...folders.map(({ folder }) => ({ folder, isDeep, isOfPrograms })));
-        }
-        return files;
+      function add(path: string, place: number, isOpen: boolean): void {
+        const stats = found.has(path) ? undefined : lookAt(path);
+        if (!stats?.isFile()) return;
+        const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
+        const order = place + (documentKinds.has(kindOf(path)) ? 0 : 2);
+        found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen, order });
       }
 
-      const files = searchIn(false, given.maxEntries);
-      files.push(...places.flatMap(({ file }) => (file ? lookAtFile(file, false) : [])));
-      const folders = new Set(places.map(({ folder }) => folder));
-      const { near = [], deeper = [] } = Object.groupBy(inOrder(files), ({ path }) =>
-        folders.has(dirname(path)) ? 'near' : 'deeper',
-      );
-      return [
-        ...inOrder([...near, ...deeper].slice(0, given.maxFiles)),
-        ...inOrder(searchIn(true, given.maxEntriesOfHome)).slice(0, given.maxFilesOfHome),
+      /** Where the names lead, what else is in the places, and the rest of the home folder. */
+      const queues = [
+        places.map(({ kinds, ...place }) => ({
+          ...place,
+          kinds: kinds ?? (isRepository(place.folder) ? documentKinds : undefined),
+        })),
+        [],
+        [],
       ];
+      for (let count = 0; count < given.maxEntries; ) {
+        const rank = queues.findIndex(({ length }) => length > 0);
+        const next = queues[rank]?.shift();
+        if (!next) break;
+        const { folder, isWhole, isHome, names } = next;
+        if (searched.get(folder) || (searched.has(folder) && !isWhole)) continue;
+        searched.set(folder, isWhole);
+        const entries = attempt(() => fs.readdirSync(folder, { withFileTypes: true })) ?? [];
+        const kinds = entries.some(({ name }) => name === '.git') ? documentKinds : next.kinds;
+        // While Word has "My letter.docx" open, "~$ letter.docx" lies beside it; beside "Invoice.docx", "~$nvoice.docx";
+        // beside "List.docx", "~$List.docx".
+        // LibreOffice calls it ".~lock.List.xlsx#".
+        const open = new Set(
+          entries.flatMap(({ name }) => /^(?:~\$|\.~lock\.)(.+?)#?$/.exec(name)?.[1] ?? []),
+        );
+        const counts = (kind: string) => !kinds || kinds.has(kind) || (isHome && names.has(kind));
+        const folders: (typeof next & { rank: number; changedAt: number })[] = [];
+        for (const entry of entries) {
+          const path = join(folder, entry.name);
+          const leadsOn = rank === 0 && names.has(entry.name.normalize().toLowerCase());
+          const kind = kindOf(entry.name);
+          if (entry.isDirectory() || (leadsOn && lookAt(path)?.isDirectory())) {
+            if (!isWhole || innerFolder.test(entry.name) || programFolders.includes(path)) continue;
+            folders.push({
+              ...next,
+              // A link may lead into the folder that it is in.
+              folder: entry.isDirectory() ? path : fs.realpathSync(path),
+              isHome: isHome && !leadsOn,
+              kinds: isHome && leadsOn ? undefined : kinds,
+              rank: leadsOn ? 0 : isHome ? 2 : 1,
+              changedAt: lookAt(path)?.mtimeMs ?? 0,
+            });
+            // Not what Word keeps beside an open letter.
+          } else if (!/^[.~]/.test(entry.name) && !programKinds.has(kind) && counts(kind)) {
+            const isOpen = [0, 1, 2].some((start) => open.has(entry.name.slice(start)));
+            add(path, isHome ? 4 : rank, isOpen);
+          } else continue;
+          count += 1;
+          if (count === given.maxEntries) break;
+        }
+        // Of an archive with more than can be looked at, this year's.
+        folders.sort((one, other) => other.changedAt - one.changedAt);
+        for (const inner of folders) queues[inner.rank]?.push(inner);
+      }
+      for (const { file } of places) if (file) add(file, 0, false);
+      return [...found.values()]
+        .sort((one, other) => one.order - other.order || other.changedAt - one.changedAt)
+        .slice(0, given.maxFiles);
     },
 
     /** As many as there are time and room for. What a disk copies by reference takes none. */
-    copy({ files, room, ms }: { files: Original[]; room: number; ms: number }): KeptFile[] {
+    copy({ files, room, maxBytes, ms }: Copying): KeptFile[] {
       const endAt = Date.now() + ms;
       let left = room;
       /** Whose files the disk does not copy by reference. */
@@ -218,7 +222,7 @@ function operations(load: typeof process.getBuiltinModule) {
         const { path, changedAt, bytes } = file;
         const copy = join(copies, versionName(basename(path), changedAt, bytes));
         if (lookAt(copy)?.size === bytes) return { ...file, copy, takes: bytes };
-        if (Date.now() > endAt || (plainFolders.has(copies) && bytes > left)) return [];
+        if (Date.now() > endAt || (plainFolders.has(copies) && bytes > Math.min(left, maxBytes))) return [];
         let takes = 0;
         const isKept = attempt(() => {
           if (fs.mkdirSync(copies, { recursive: true }))
@@ -230,7 +234,7 @@ function operations(load: typeof process.getBuiltinModule) {
               plainFolders.add(copies);
             }
           if (plainFolders.has(copies)) {
-            if (bytes > left) return false;
+            if (bytes > Math.min(left, maxBytes)) return false;
             fs.copyFileSync(path, copy);
             takes = bytes;
           }
@@ -282,8 +286,8 @@ function operations(load: typeof process.getBuiltinModule) {
           documents.set(document, versions);
           versions.count += 1;
           versions.bytes += bytes;
-          if (versions.count > maxVersions || versions.bytes > maxBytesOfVersions || total + bytes > maxBytes)
-            return true;
+          const isTooMuch = versions.count > 1 && versions.bytes > maxBytesOfVersions;
+          if (versions.count > maxVersions || isTooMuch || total + bytes > maxBytes) return true;
           total += bytes;
           return false;
         })

@@ -472,7 +472,16 @@ test('the copies of runs that were cleared away are held down together, and thos
   await fileClockPasses();
   keep(join(all, 'latest-run', place), 999);
   mkdirSync(join(all, 'run-without'));
+  // On a disk that copies by reference.
+  const films = join(all, 'latest-run', 'films');
+  mkdirSync(films);
+  for (const day of [1, 2]) {
+    writeFileSync(join(films, `2026-05-0${day}T00.00.00.000Z 9 Film.mov`), '');
+    truncateSync(join(films, `2026-05-0${day}T00.00.00.000Z 9 Film.mov`), 400 * 1024 * 1024);
+    await fileClockPasses();
+  }
   await dropOldestOfCleared(session);
+  expect(readdirSync(films)).toEqual([expect.stringContaining('2026-05-02')]);
   expect(readdirSync(all).sort()).toEqual([session.id, 'latest-run', 'older-run'].sort());
   expect(readdirSync(join(all, 'older-run', place))).toHaveLength(1);
 });
@@ -528,6 +537,7 @@ test('a memory is kept, and a document that a script finds from the home folder 
     [invoice, 'printf New > ../Invoices/1.docx', letters],
     [photo, `node -e 'fs.writeFileSync(path.join(os.homedir(), "Pictures", "Trip 1", "1.jpg"), "New")'`],
     [photo, 'cd ~; for name in Pictures/Trip\\ 1/*; do printf New > "$name"; done'],
+    [photo, `find ~ -name '*.JPG' -o -name '*.jpg' | while read -r name; do printf New > "$name"; done`],
     [terms, `printf New > "${terms}"`],
   ] as const) {
     writeFileSync(path, 'Corrected');
@@ -556,7 +566,7 @@ test('of thousands of documents, the latest count, and first all that lies where
   const [old = ''] = folderWith('Letters/2015', 1, 2015);
   const [other = ''] = folderWith('Minutes', 1, 2014);
   const [latest = ''] = folderWith('Plans', 1, 2026);
-  folderWith('Archive', 2000, 2020);
+  folderWith('Archive', 5000, 2020);
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: 'none' });
   const run = (command: string) => ({ tool_name: 'Bash', tool_use_id: command, tool_input: { command } });
   const places = await findPlaces(session, run('cd ~ && rm Letters/2015/*'));
@@ -569,15 +579,18 @@ test('of thousands of documents, the latest count, and first all that lies where
   const inHouse = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(drawing) });
   const files = await findDocuments(new DiskThread(), await findPlaces(inHouse, run('rm "Old plans"/*')));
   expect(files.length).toBeLessThanOrEqual(5000);
-  expect(files.slice(-2).map(({ path }) => path)).toEqual([drawing, plan]);
+  expect(files.map(({ path }) => path)).toEqual(expect.arrayContaining([drawing, plan]));
 
   // As where the agent looks at a copy.
   const copies = dirname(formerVersionsFolder(session, old));
   mkdirSync(copies, { recursive: true });
   vi.stubEnv('HOME', dirname(getConfigDir()));
+  // As on Windows.
+  vi.stubEnv('TMPDIR', join(homedir(), 'AppData', 'Temp'));
   onTestFinished(() => void vi.unstubAllEnvs());
   const named = await findPlaces(session, run(`cd ~; diff "${copies}" .`));
   expect(named.map(({ folder }) => folder)).not.toContain(copies);
+  expect(named).toContainEqual(expect.objectContaining({ folder: homedir(), isWhole: true }));
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {

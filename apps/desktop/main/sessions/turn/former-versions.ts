@@ -13,14 +13,13 @@ import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, type Place } from './chat-documents';
-import { DiskThread, type FoundFile, type KeptFile, type Limits } from './disk-thread';
+import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
 import { fileOfCall } from './known-files';
 
+/** Of one file, where a copy takes room and time. */
 const MAX_BYTES = 100 * 1024 * 1024;
-/** Of one file. One that another program writes into all the time must not fill the disk. */
-const MAX_VERSIONS = 50;
-/** An automation may write over its document every hour, and the user wants back what they noted there weeks ago. */
-const MAX_VERSIONS_OF_CLEARED = 1000;
+/** Of one file. An automation may write over its document every hour, and the user wants back what they noted there weeks ago. */
+const MAX_VERSIONS = 1000;
 /** Leaves room for the one that the agent was just told of, beside the one that has taken its place. */
 const MAX_BYTES_OF_VERSIONS = 3 * MAX_BYTES;
 /** Of all that a chat has lost, such as the pictures that each build makes anew. */
@@ -34,6 +33,8 @@ const PATIENCE_MS = 3000;
 /** Of that, for copies. The rest are made while the command is at work. */
 const COPY_MS = 2000;
 const LOOK_EVERY_MS = 1000;
+/** With each look. A slow disk can take a millisecond for each, and the next command must not wait for thousands. */
+const MAX_DROPPED = 500;
 /** While a command goes on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
 /** The clocks of a server and of a USB stick. */
@@ -61,16 +62,16 @@ async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>): Pro
   return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) - taken;
 }
 
-async function dropOldest(disk: DiskThread, session: SessionInstance, limits?: Partial<Limits>) {
+/** Of one chat, or of several that are held down together. The copies named `latest` go last. */
+async function dropOldest(disk: DiskThread, session: SessionInstance, folders: string[], latest: string[]) {
   // Who has photos deleted to make room is to get it, also where the copies took none until then.
   const share = (await findFreeBytes(session)) * MAX_SHARE_OF_FREE_BYTES;
   return disk.run('dropOldest', {
-    folders: [getFormerVersionsPath(session.workspace.rootPath, session.id)],
-    latest: [],
+    folders,
+    latest,
     maxVersions: MAX_VERSIONS,
     maxBytesOfVersions: MAX_BYTES_OF_VERSIONS,
     maxBytes: Math.min(MAX_BYTES_OF_CHAT, Math.max(MAX_TOTAL_BYTES, share)),
-    ...limits,
   });
 }
 
@@ -122,6 +123,7 @@ function describe(losses: Loss[]): string {
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
  */
 export function guardFiles(session: SessionInstance): FileGuard {
+  const copies = getFormerVersionsPath(session.workspace.rootPath, session.id);
   /** What was there before the turn. The user may want it back, also what the agent itself has made. */
   let earlier = new Set<string>();
   /** The documents in which somebody else has had a hand: what a call finds, and no call before it has written. */
@@ -158,12 +160,12 @@ export function guardFiles(session: SessionInstance): FileGuard {
     const ofOthers = files.filter(({ path }) => others.has(path));
     const made = files.filter((file) => !others.has(file.path) && (earlier.has(file.path) || isNew(file)));
     const wanted = [...ofOthers, ...made].filter(
-      (file) => !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_BYTES,
+      (file) => !kept.has(versionOf(file)) && file.isHere && file.bytes <= MAX_TOTAL_BYTES,
     );
     if (wanted.length === 0) return;
     const originals = wanted.map((file) => ({ ...file, copies: formerVersionsFolder(session, file.path) }));
     const room = await findRoom(session, kept.values());
-    for (const file of await disk.run('copy', { files: originals, room, ms: COPY_MS }))
+    for (const file of await disk.run('copy', { files: originals, room, maxBytes: MAX_BYTES, ms: COPY_MS }))
       kept.set(versionOf(file), file);
   }
 
@@ -213,13 +215,14 @@ export function guardFiles(session: SessionInstance): FileGuard {
     // Since the last call only the user has changed something, unless one was stopped.
     if (atWork.size > 0) untold.push(...losses);
     atWork.clear();
+    const unneeded = [...kept].slice(0, MAX_DROPPED);
+    for (const [version] of unneeded) kept.delete(version);
     await disk.run(
       'drop',
-      [...kept.values()].map(({ copy }) => copy),
+      unneeded.map(([, { copy }]) => copy),
     );
-    kept.clear();
-    await dropOldest(disk, session);
-    return true;
+    await dropOldest(disk, session, [copies], []);
+    return kept.size === 0;
   }
 
   /** Others save while a command is at work, too, and commands go on in the background. */
@@ -247,7 +250,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
           seen = byVersion(files);
           const ofFound = [...kept].flatMap(([version, { copy }]) => (found.has(version) ? copy : []));
           // What the call has found goes last, however often its script saves the same document.
-          const dropped = new Set(await dropOldest(disk, session, { latest: ofFound }));
+          const dropped = new Set(await dropOldest(disk, session, [copies], ofFound));
           for (const [version, { copy }] of kept) if (dropped.has(copy)) kept.delete(version);
         });
       }
@@ -263,9 +266,13 @@ export function guardFiles(session: SessionInstance): FileGuard {
       await inTurn(async (disk) => {
         places = await findPlaces(session, call);
         const files = await findFiles(disk);
-        if (turn !== session.processingGeneration) earlier = new Set(files.map(({ path }) => path));
-        turn = session.processingGeneration;
         addOthers(files.filter(isNew));
+        if (turn !== session.processingGeneration) {
+          // Since the turn before, only the user has changed something, unless a command goes on.
+          if (atWork.size === 0) await findLosses(disk, files);
+          earlier = new Set(files.map(({ path }) => path));
+        }
+        turn = session.processingGeneration;
         found = byVersion(files);
         atWork.set(call.tool_use_id, Date.now());
         await keepAll(disk, files);
@@ -331,7 +338,7 @@ export async function dropOldestOfCleared(session: SessionInstance): Promise<voi
   const names = await readdir(all).catch(() => []);
   const chats = new Set(listSessionFolders(rootPath));
   const cleared = names.filter((name) => !chats.has(name)).map((name) => join(all, name));
-  await dropOldest(ownDisk, session, { folders: cleared, maxVersions: MAX_VERSIONS_OF_CLEARED });
+  await dropOldest(ownDisk, session, cleared, []);
   // Only those that are empty go.
   for (const folder of cleared) await rmdir(folder).catch(() => {});
 }
