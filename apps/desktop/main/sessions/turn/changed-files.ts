@@ -135,7 +135,7 @@ export async function describeChangedFiles(
   const texts: string[] = [];
   if (gone.length > 0)
     texts.push(
-      `These files that you handed over are no longer where they were: ${gone.map((path) => describe(path)).join(', ')}. The user may have deleted, moved or renamed them, or their disk may not be connected. Do not make one anew unless they want it back.`,
+      `These files that you handed over, or had as memories, are no longer where they were: ${gone.map((path) => describe(path)).join(', ')}. The user may have deleted, moved or renamed them, or their disk may not be connected. Do not make one anew unless they want it back, and no longer go by a memory that is gone.`,
     );
   if (changed.length > 0) {
     const files = await Promise.all(

@@ -7,7 +7,9 @@ import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -54,7 +56,7 @@ interface Span {
 interface KnownFiles {
   /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
   files: Map<string, KnownFile>;
-  /** Those among them that the user knows from a card or a link, with the time of the latest. */
+  /** Those among them that the user knows from a card, a link or their list of memories, with the time of the latest. */
   handedOver: Map<string, number>;
   /** The places of the readable versions that the agent has read. */
   readVersions: Set<string>;
@@ -133,7 +135,8 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
         called.set(block.id, path);
         if (atWork.size === 0 && idleSince !== undefined) pauses.push({ from: idleSince, to: since });
         atWork.add(block.id);
-        if (matchesWorkResultToolName(block.name)) handedOver.set(inOwnFolder(path), since);
+        if (matchesWorkResultToolName(block.name) || pathStartsWith(path, getMemoryDir()))
+          handedOver.set(inOwnFolder(path), since);
       }
       if (block.type !== 'tool_result') continue;
       endedAt = since;

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -634,6 +635,10 @@ test('the agent hears of each file that it has read and the user has corrected s
   writeFileSync(terms, 'valve = 弁座\n');
   utimesSync(terms, 1_700_000_000, 1_700_000_000);
   expect(await notesOf('Chapter 6')).toBe(3);
+
+  rmSync(terms);
+  await notesOf('Chapter 7');
+  expect(app.model.turns.at(-1)?.raw).toMatch(/no longer where they were: [^.]*用語集\.md/);
 });
 
 test('the agent hears of what the user has corrected, or filed away, while it went on with other things', async () => {
