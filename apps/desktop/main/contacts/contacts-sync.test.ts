@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
@@ -69,7 +69,11 @@ test('what was deleted or corrected since the last sync stays so, and what is ne
   await sync();
   const rows = () => readContactsTable().rows.map(({ mention, phone }) => `${mention}: ${phone}`);
   expect(rows()).toEqual(['ada: +1 1, +1 2', 'Ada Yonath: ', 'Ada Yonath (+1 5): +1 5']);
-  const text = readFileSync(getContactsFilePath(), 'utf8');
+  const path = getContactsFilePath();
+  utimesSync(path, 1, 1);
+  await sync();
+  expect(statSync(path).mtimeMs).toBe(1000);
+  const text = readFileSync(path, 'utf8');
   writeContactsFile(text.replace('+1 1, +1 2', '+1 1').replace(/^\| Ada Yonath \| .*\n/m, ''));
 
   using db = createAddressBook('Sources/google');

@@ -17,9 +17,12 @@ export function invalidateContactsCache(): void {
   forgetCachedFile(getContactsFilePath());
 }
 
+/** One that says the same keeps its time, by which agents know that somebody has changed it. */
 export function writeContactsFile(text: string): void {
+  const path = getContactsFilePath();
+  if (existsSync(path) && readFileSync(path, 'utf8') === text) return;
   mkdirSync(getMemoryDir(), { recursive: true });
-  atomicWriteFileSync(getContactsFilePath(), text);
+  atomicWriteFileSync(path, text);
   invalidateContactsCache();
 }
 
