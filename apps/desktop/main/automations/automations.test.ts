@@ -281,7 +281,7 @@ test('what the user wrote into the document of an automation can be had back onc
   expect(app.manager.getSessions()).toHaveLength(1);
   const versions = join(root, 'former-versions');
   const copies = readdirSync(versions, { recursive: true, encoding: 'utf8' }).filter((name) =>
-    name.endsWith('Status.docx'),
+    name.endsWith('Status.docx.kept'),
   );
   expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('Ms Ito rang');
 });

@@ -128,7 +128,7 @@ export async function describeChangedFiles(
   const gone = (await askDisk(session, () => findGoneFiles(session), PATIENCE_MS)) ?? [];
   const describe = (path: string, ...notes: string[]) => {
     const versions = formerVersionsFolder(session, path);
-    if (existsSync(versions) && readdirSync(versions).some((name) => name.endsWith(` ${basename(path)}`)))
+    if (existsSync(versions) && readdirSync(versions).some((name) => name.includes(` ${basename(path)}`)))
       notes.push(`former versions in ${quoteName(versions)}`);
     return notes.length > 0 ? `${quoteName(path)} (${notes.join('; ')})` : quoteName(path);
   };

@@ -91,10 +91,13 @@ function operations(load: typeof process.getBuiltinModule) {
   const isHere = ({ blocks, size }: Stats) => blocks > 0 || size < 4096;
   const list = (folder: string) =>
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
-  /** Two versions that were unpacked, or copied with their times, can have the same time. */
+  /**
+   * Two versions that were unpacked, or copied with their times, can have the same time. Nor do they end as the document
+   * does: what a command does to each "*.docx" in the home folder must not reach the copies there.
+   */
   const versionName = (name: string, changedAt: number, bytes: number) =>
-    `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${name}`;
-  const nameIn = (version: string) => version.replace(/^\S+ \d+ /, '');
+    `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${name}.kept`;
+  const nameIn = (version: string) => version.replace(/^\S+ \d+ |\.kept$/g, '');
 
   /** With the path that tells the versions of one document from others, and whether it still is as the copy. */
   const listCopies = (chat: string) =>

@@ -338,7 +338,7 @@ test('of what only the agent has written it hears nothing, unless the user has i
   };
   const listVersions = () => {
     const versions = formerVersionsFolder(session, report);
-    const names = readdirSync(versions).filter((name) => name.endsWith('.docx'));
+    const names = readdirSync(versions).filter((name) => name.endsWith('.docx.kept'));
     return names.map((name) => readFileSync(join(versions, name), 'utf8'));
   };
   // As long as it takes to make a PDF of it, too.
@@ -413,7 +413,7 @@ test('what a command does to hundreds of pictures, in a chat without a folder, i
   const result = lastToolResults(app.model.turns.at(-1)!).join();
   const [, count, folder, copies = ''] = /; (\d+) more in "(.+?)", kept in "(.+?)"/.exec(result) ?? [];
   expect([result.split('was kept as').length - 1 + Number(count), folder]).toEqual([300, photos]);
-  const kept = readdirSync(copies).filter((name) => name.endsWith('.jpeg'));
+  const kept = readdirSync(copies).filter((name) => name.endsWith('.jpeg.kept'));
   expect(new Set(kept.map((name) => readFileSync(join(copies, name), 'utf8'))).size).toBe(300);
 });
 
@@ -452,7 +452,9 @@ test('copies that the application had no time to drop go at the next start, but 
   writeFileSync(letter, 'Dear Ms Clarke');
   session.sessionState = 'idle';
   await dropUnneededCopies([session]);
-  const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) => name.endsWith('.docx'));
+  const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) =>
+    name.endsWith('.docx.kept'),
+  );
   expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
 });
 
@@ -549,6 +551,22 @@ test('a memory is kept, and a document that a script finds from the home folder 
     const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
     expect(readFileSync(copy, 'utf8'), command).toBe('Corrected');
   }
+});
+
+test('a command that changes all documents of a kind, wherever they lie, leaves the copies alone', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letters', workingDirectory: folder });
+  const copies = dirname(formerVersionsFolder(session, join(folder, 'Ito.docx')));
+  writeFileSync(join(folder, 'Ito.docx'), 'Corrected');
+  const command = `find "${folder}" "${copies}" -name '*.docx' -exec sh -c 'printf New > "$1"' _ {} \\;`;
+  app.model.script(toolUse('Bash', { command }), 'Done.');
+  await app.turn(session, 'Make them anew');
+  const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+  expect([copy, join(folder, 'Ito.docx')].map((path) => readFileSync(path, 'utf8'))).toEqual([
+    'Corrected',
+    'New',
+  ]);
 });
 
 test('of thousands of documents, the latest count, and first all that lies where the names in a call lead', async () => {
@@ -773,7 +791,7 @@ test('what a chat has lost over the years does not fill the disk, nor take the p
   writeFileSync(path, 'Corrected');
   const versions = formerVersionsFolder(session, path);
   await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'make' });
-  const [copy = ''] = readdirSync(versions).filter((name) => name.endsWith('Plot.png'));
+  const [copy = ''] = readdirSync(versions).filter((name) => name.endsWith('Plot.png.kept'));
   const names = Array.from({ length: 100 }, (_, plot) => `2026-05-05T00.00.00.000Z 9 ${plot}.png`);
   const days = ['01', '02', '03', '04'].map((day) => `2026-05-${day}T00.00.00.000Z 9 Log.txt`);
   for (const name of [...names, ...days]) {

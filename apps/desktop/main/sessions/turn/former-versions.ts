@@ -298,7 +298,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
       const notes: string[] = [];
       if (losses.length > 0)
         notes.push(
-          `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy, also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What you did not change yourself, the user has: leave it as it is, and read it again before you rely on it.`,
+          `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy (copy that to a name without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What you did not change yourself, the user has: leave it as it is, and read it again before you rely on it.`,
         );
       if (open.length > 0)
         notes.push(
