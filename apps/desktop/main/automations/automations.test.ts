@@ -300,6 +300,35 @@ test('what a run had written when it was cut short does not pass for a change of
   expect(await app.manager.findUsedRuns(runs)).toEqual(runs);
 });
 
+test('a run is kept whose report the user has changed while it still worked, or that another chat hands over', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false });
+  const report = (sessionId = '') => join(app.manager.getSessionPath(sessionId)!, 'report.md');
+  const runs: string[] = [];
+  for (const [earlier, words] of ['', 'Mine'].entries()) {
+    app.model.script(
+      toolUse('Bash', { command: 'echo Draft > report.md' }),
+      toolUse('mcp__session__present_work_result', { filePath: 'report.md' }),
+      async () => {
+        const { id: runId = '' } = app.manager.getSessions().find((run) => !runs.includes(run.id)) ?? {};
+        runs.push(runId);
+        await fileClockPasses();
+        if (words) writeFileSync(report(runId), words);
+        return toolUse('Bash', { command: 'true' });
+      },
+      'Done.',
+    );
+    await service.run(workspaceId, id);
+    await app.settled(earlier + 1);
+  }
+  const [unread = '', edited] = runs;
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([edited]));
+  const chat = await app.create({ model: 'claude-sonnet-4-6', name: 'Partners' });
+  app.model.script(toolUse('mcp__session__present_work_result', { filePath: report(unread) }), 'Here it is.');
+  await app.turn(chat, 'Give me the list');
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual(runs));
+});
+
 test.each([
   ['fails', 'Sum up', 'No tools'],
   ['is declined', '/texts', 'full_disk_access'],

@@ -1,8 +1,12 @@
+import { stat } from 'node:fs/promises';
 import { starterOf } from '@ostral/core/sessions/session-starter';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { listKnownFiles, ownFolderOf } from '../turn/known-files';
 
 /** Whether somebody has worked on the session's files since its agent last did. */
 export async function hasEditedFiles(session: SessionInstance): Promise<boolean> {
@@ -16,4 +20,21 @@ export async function hasEditedFiles(session: SessionInstance): Promise<boolean>
 /** Call it before the agent of an unattended run goes on: its next answer would make the user's changes look like its own. */
 export async function rememberEditedFiles(session: SessionInstance): Promise<void> {
   if (starterOf(session) && (await hasEditedFiles(session))) session.hasEditedFiles = true;
+}
+
+/**
+ * Of what a turn has handed over, the user may have changed something already, or go on with what lies in the folder of
+ * another run. That run is theirs from then on.
+ */
+export async function keepHandedOverFiles(context: SessionContext, session: SessionInstance): Promise<void> {
+  for (const [path, { first }] of listKnownFiles(session).handedOver) {
+    const run = context.sessions
+      .list()
+      .find((other) => starterOf(other) && pathStartsWith(path, ownFolderOf(other)));
+    if (!run || run.hasEditedFiles) continue;
+    const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
+    if (run === session && changedAt <= first) continue;
+    run.hasEditedFiles = true;
+    context.persistSession(run);
+  }
 }

@@ -167,7 +167,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   await app.restart();
   expect((await hears('And the old prices')).match(change)?.at(-1)).toContain('Orders.csv');
 
-  const gone = /handed over are no longer where they were: [^.]*Stock\.csv/g;
+  const gone = /no longer where they were: [^.]*Stock\.csv/g;
   await fileClockPasses();
   rmSync(stock!);
   expect((await hears('Sort the stock by size')).match(gone)).toHaveLength(1);

@@ -97,6 +97,8 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   }
   await askDisk(session, look, PATIENCE_MS);
   isOver = true;
+  // The turn that begins may change them, and end without a note.
+  timesAtEnd.delete(session);
   return [...latestFirst(known), ...latestFirst(others)];
 }
 
@@ -113,9 +115,9 @@ async function folderChangedAt(path: string): Promise<number> {
 async function findGoneFiles(session: SessionInstance): Promise<string[]> {
   const { files, handedOver, lastCallAt } = listKnownFiles(session);
   const gone: string[] = [];
-  for (const [path, handedOverAt] of handedOver)
+  for (const [path, { latest }] of handedOver)
     if (files.has(path) && (await isGone(path)))
-      if (Math.max(handedOverAt, await folderChangedAt(path)) > lastCallAt) gone.push(path);
+      if (Math.max(latest, await folderChangedAt(path)) > lastCallAt) gone.push(path);
   return gone;
 }
 

@@ -56,8 +56,11 @@ interface Span {
 interface KnownFiles {
   /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
   files: Map<string, KnownFile>;
-  /** Those among them that the user knows from a card, a link or their list of memories, with the time of the latest. */
-  handedOver: Map<string, number>;
+  /**
+   * Those among them that the user knows from a card, a link or their list of memories, with the times of the first and the
+   * latest.
+   */
+  handedOver: Map<string, { first: number; latest: number }>;
   /** The places of the readable versions that the agent has read. */
   readVersions: Set<string>;
   /** When the latest call ended after which the agent went on. It knows nothing of what one did that was cut short. */
@@ -93,7 +96,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   };
 
   const files = new Map<string, KnownFile>();
-  const handedOver = new Map<string, number>();
+  const handedOver = new Map<string, { first: number; latest: number }>();
   const readVersions = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
     // A fork knows what the chat before it has read.
@@ -107,9 +110,11 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   let idleSince: number | undefined;
   let lastCallAt = 0;
   let endedAt = 0;
+  const noteHandOver = (path: string, latest: number) =>
+    handedOver.set(path, { first: handedOver.get(path)?.first ?? latest, latest });
   /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
   const handOver = (path: string, at: number) => {
-    handedOver.set(inOwnFolder(path), at);
+    noteHandOver(inOwnFolder(path), at);
     if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0))
       remember(path, { since: lastCallAt, pauses });
   };
@@ -136,7 +141,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
         if (atWork.size === 0 && idleSince !== undefined) pauses.push({ from: idleSince, to: since });
         atWork.add(block.id);
         if (matchesWorkResultToolName(block.name) || pathStartsWith(path, getMemoryDir()))
-          handedOver.set(inOwnFolder(path), since);
+          noteHandOver(inOwnFolder(path), since);
       }
       if (block.type !== 'tool_result') continue;
       endedAt = since;

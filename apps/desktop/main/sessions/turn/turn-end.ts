@@ -5,6 +5,7 @@ import { starterOf } from '@ostral/core/sessions/session-starter';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
+import { keepHandedOverFiles } from '../metadata/edited-files';
 import { markSessionRead } from '../metadata/read-marks';
 import { getAutomationSessionMutationTargets } from '../metadata/session-changes';
 import { isMiniMaxManagedSession } from '../send/minimax-session';
@@ -172,9 +173,13 @@ export async function onProcessingStopped(
   // Tidying that fails must not strand the queue.
   const logFailure = (error: unknown) =>
     log.warn(`Failed to tidy up after a turn of session ${session.id}:`, error);
-  noteFileTimes(session).catch(logFailure);
   await services.chromeBroker?.releaseSessionChrome(session.id).catch(logFailure);
-  if (reason === 'complete') await confirmCompletedTurn(context, session).catch(logFailure);
+  if (reason === 'complete') {
+    await confirmCompletedTurn(context, session).catch(logFailure);
+    // Only now does each row have its time.
+    noteFileTimes(session).catch(logFailure);
+    keepHandedOverFiles(context, session).catch(logFailure);
+  }
   if (session.isArchived || !context.sessions.has(session.id)) {
     session.isQueueMoving = false;
     return;
