@@ -24,11 +24,11 @@ import type { SessionInstance } from '../session-instance';
 import type { DiskThread, FoundFile } from './disk-thread';
 import { engineFolderOf, listKnownFiles, ownFolderOf } from './known-files';
 
-const TEXT_KINDS: ReadonlySet<string> = new Set([
+/** What people go on writing in. A folder can hold thousands of scans and pictures beside it, which scripts seldom change. */
+const WRITTEN_KINDS: ReadonlySet<string> = new Set([
   ...OFFICE_DOCUMENT_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...MARKDOWN_EXTENSIONS,
-  ...PDF_EXTENSIONS,
   ...['docm', 'pptm', 'odt', 'odp', 'vcf', 'ics', 'tif', 'tex', 'ipynb'],
   // Translations, their memories and terms.
   ...['xliff', 'sdlxliff', 'mqxliff', 'mxliff', 'xlf', 'tmx', 'sdltm', 'tbx', 'po'],
@@ -41,6 +41,7 @@ const TEXT_KINDS: ReadonlySet<string> = new Set([
   'css',
   'txt',
 ]);
+const TEXT_KINDS: ReadonlySet<string> = new Set([...WRITTEN_KINDS, ...PDF_EXTENSIONS]);
 /** Of a repository they alone count. What builds and other tools write there is nobody's work. */
 const DOCUMENT_KINDS: ReadonlySet<string> = new Set([...TEXT_KINDS, ...IMAGE_EXTENSIONS]);
 /** Mail programs, browsers and others write into these at any time, also in the folders of the user. */
@@ -170,7 +171,7 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   return places;
 }
 
-/** The documents first, and last those to which only the home folder leads. */
+/** What people write in first, and last those to which only the home folder leads. */
 export async function findDocuments(disk: DiskThread, places: readonly Place[]): Promise<FoundFile[]> {
   const found = await disk.run('search', {
     places: places.map(({ isOfPrograms, ...place }) => {
@@ -180,6 +181,7 @@ export async function findDocuments(disk: DiskThread, places: readonly Place[]):
       return { ...place, isHome, kinds };
     }),
     documentKinds: DOCUMENT_KINDS,
+    writtenKinds: WRITTEN_KINDS,
     programKinds: PROGRAM_KINDS,
     innerFolder: INNER_FOLDER,
     programFolders: [getConfigDir(), ...['Library', 'AppData'].map((name) => join(homedir(), name))],

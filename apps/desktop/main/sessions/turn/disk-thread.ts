@@ -39,8 +39,10 @@ interface Search {
     /** In lower case, of folders and of kinds. */
     names: ReadonlySet<string>;
   }[];
-  /** They go first, and are all that counts in a repository. */
+  /** All that counts in a repository. */
   documentKinds: ReadonlySet<string>;
+  /** They go first. */
+  writtenKinds: ReadonlySet<string>;
   /** What counts nowhere. */
   programKinds: ReadonlySet<string>;
   innerFolder: RegExp;
@@ -138,9 +140,9 @@ function operations(load: typeof process.getBuiltinModule) {
   }
 
   return {
-    /** The files that count, each once: documents first, first of all where the names lead, then the latest. */
+    /** The files that count, each once: what people write in first, first of all where the names lead, then the latest. */
     search(given: Search): FoundFile[] {
-      const { places, documentKinds, programKinds, innerFolder, programFolders } = given;
+      const { places, documentKinds, writtenKinds, programKinds, innerFolder, programFolders } = given;
       const found = new Map<string, FoundFile & { order: number }>();
       const searched = new Map<string, boolean>();
       const kindOf = (path: string) => extname(path).slice(1).toLowerCase();
@@ -152,7 +154,7 @@ function operations(load: typeof process.getBuiltinModule) {
         const stats = found.has(path) ? undefined : lookAt(path);
         if (!stats?.isFile()) return;
         const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
-        const order = place + (documentKinds.has(kindOf(path)) ? 0 : 2);
+        const order = place + (writtenKinds.has(kindOf(path)) ? 0 : 2);
         found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen, order });
       }
 

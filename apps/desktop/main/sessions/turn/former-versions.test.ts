@@ -569,13 +569,13 @@ test('a command that changes all documents of a kind, wherever they lie, leaves 
   ]);
 });
 
-test('of thousands of documents, the latest count, and first all that lies where the names in a call lead', async () => {
+test('of thousands of files, those count that people write in, the latest, and first all that lies where the names in a call lead', async () => {
   const app = await startSessionManager();
-  const folderWith = (name: string, count: number, year: number) => {
+  const folderWith = (name: string, count: number, year: number, kind = 'txt') => {
     const folder = join(homedir(), name);
     mkdirSync(folder, { recursive: true });
     return Array.from({ length: count }, (_, index) => {
-      const path = join(folder, `${index}.txt`);
+      const path = join(folder, `${index}.${kind}`);
       writeFileSync(path, '');
       utimesSync(path, new Date(year, 0), new Date(year, 0));
       return path;
@@ -593,11 +593,12 @@ test('of thousands of documents, the latest count, and first all that lies where
 
   const [drawing = ''] = folderWith('House', 1, 2010);
   const [plan = ''] = folderWith('House/Old plans', 1, 2009);
-  folderWith('House/Bills', 5000, 2026);
+  const [lease = ''] = folderWith('House/Leases', 1, 2008);
+  folderWith('House/Scans', 5000, 2026, 'pdf');
   const inHouse = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(drawing) });
   const files = await findDocuments(new DiskThread(), await findPlaces(inHouse, run('rm "Old plans"/*')));
   expect(files.length).toBeLessThanOrEqual(5000);
-  expect(files.map(({ path }) => path)).toEqual(expect.arrayContaining([drawing, plan]));
+  expect(files.map(({ path }) => path)).toEqual(expect.arrayContaining([drawing, plan, lease]));
 
   // As where the agent looks at a copy.
   const copies = dirname(formerVersionsFolder(session, old));
@@ -609,6 +610,26 @@ test('of thousands of documents, the latest count, and first all that lies where
   const named = await findPlaces(session, run(`cd ~; diff "${copies}" .`));
   expect(named.map(({ folder }) => folder)).not.toContain(copies);
   expect(named).toContainEqual(expect.objectContaining({ folder: homedir(), isWhole: true }));
+});
+
+test('the agent hears that a document which it has handed over changed during a command', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const brief = join(folder, 'Brief.md');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Brief', workingDirectory: folder });
+  app.model.script(
+    toolUse('Bash', { command: 'echo 90,000 > Brief.md' }),
+    toolUse('mcp__session__present_work_result', { filePath: brief }),
+    toolUse('Bash', { command: 'touch checking; until [ -e checked ]; do sleep 0.1; done; rm check*' }),
+    'Done.',
+  );
+  const correct = async () => {
+    await vi.waitFor(() => expect(readdirSync(folder)).toContain('checking'), 20_000);
+    writeFileSync(brief, '75,000');
+    writeFileSync(join(folder, 'checked'), '');
+  };
+  await Promise.all([app.turn(session, 'Write the brief, and check it'), correct()]);
+  expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/While this ran, ".*Brief\.md" changed/);
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {

@@ -14,7 +14,7 @@ import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, type Place } from './chat-documents';
 import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
-import { fileOfCall } from './known-files';
+import { fileOfCall, listKnownFiles } from './known-files';
 
 /** Of one file, where a copy takes room and time. */
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -96,6 +96,12 @@ function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall
     fileOfCall(session, tool_name, fieldsOf(tool_input)) === path;
   return !SCRIPT_TOOLS.has(tool_name) && isNamed;
 }
+
+const listNames = (files: readonly FoundFile[]) =>
+  files
+    .slice(0, MAX_NAMED)
+    .map(({ path }) => quoteName(path))
+    .join(', ');
 
 /** The first by name, and how many there are in which folders. */
 function describe(losses: Loss[]): string {
@@ -282,6 +288,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
     async afterCall(call) {
       /** A program goes on with what it has loaded. */
       let open: FoundFile[] = [];
+      /** What the user has from the agent they may correct at any time, without a sign of who it was. */
+      let changed: FoundFile[] = [];
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
         open = files.filter((file) => file.isOpen && isNew(file));
@@ -292,6 +300,14 @@ export function guardFiles(session: SessionInstance): FileGuard {
         const contents = new Set([...found.values()].map(contentOf));
         const isOlder = (file: FoundFile) => file.changedAt < startedAt - CLOCK_TOLERANCE_MS;
         addOthers(files.filter((file) => isNew(file) && isOlder(file) && !contents.has(contentOf(file))));
+        const { handedOver } = listKnownFiles(session);
+        changed = files.filter(
+          (file) =>
+            isNew(file) &&
+            handedOver.has(file.path) &&
+            !others.has(file.path) &&
+            !isNamedBy(session, call, file.path),
+        );
         untold.push(...(await findLosses(disk, files)));
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
@@ -300,9 +316,13 @@ export function guardFiles(session: SessionInstance): FileGuard {
         notes.push(
           `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy (copy that to a name without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What you did not change yourself, the user has: leave it as it is, and read it again before you rely on it.`,
         );
+      if (changed.length > 0)
+        notes.push(
+          `While this ran, ${listNames(changed)} changed. What it did not write itself, the user has corrected: read that again before you go on with it.`,
+        );
       if (open.length > 0)
         notes.push(
-          `If you have changed ${open.map(({ path }) => quoteName(path)).join(', ')}, that does not show in the program in which the user seems to have it open, and is gone once they save there. Tell them so when you are done: they should open the file anew, and first copy elsewhere what they have not saved.`,
+          `If you have changed ${listNames(open)}, that does not show in the program in which the user seems to have it open, and is gone once they save there. Tell them so when you are done: they should open the file anew, and first copy elsewhere what they have not saved.`,
         );
       return notes.join('\n') || undefined;
     },
