@@ -21,7 +21,7 @@ test.each([
   '| x | y |\n| --- | --- |\n| a \\| b | **c** |',
   '# Title\n\n- [x] done\n- [ ] open\n\n> quote\n\n```ts\nconst a = 1;\n```',
   '````md\n```js\na_b*[0] & <b> \\\\\n```\n````\n\nAfter',
-  'See ![chart](a.png) and [the docs](https://example.com).',
+  'See ![chart](a.png), [the docs](https://example.com), [prices.md](prices.md) and [a.example](http://a.example).',
   'Open https://example.com/a_b?c=1&d=2 now',
   'Q&A on snake_case, 1 < 2 > 0, ~5 [draft] at me@example.com',
   'Not \\*bold\\*',
