@@ -16,7 +16,7 @@ interface ActionKindManifest {
   platformSlug: string;
   /** The app's tools through which the card goes out. The agent is refused them: it would send what nobody approved. */
   sendTools: readonly string[];
-  /** Whether the thread of a sent card can be watched for a reply. */
+  /** Whether a sent card can be answered, so that its session waits for the reply. */
   takesReplies: boolean;
   /** Keys of the params that the agent must not set. */
   derivedFields: readonly string[];
@@ -92,9 +92,9 @@ const ACTION_CARD_MANIFEST = {
     shape: 'message',
     label: 'iMessage',
     platformSlug: 'imessage',
-    // Sent, and its thread kept, on the user's Mac.
+    // Sent on the user's Mac.
     sendTools: [],
-    takesReplies: false,
+    takesReplies: true,
     derivedFields: ['sendAs'],
     attachments: null,
   },

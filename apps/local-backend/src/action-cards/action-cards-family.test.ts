@@ -10,7 +10,7 @@ async function dataOf<Data>(response: Response, schema: z.ZodType<Data>): Promis
   return z.object({ data: schema }).parse(await response.json()).data;
 }
 
-async function startWithCard() {
+async function startWithCard(kind = 'gmail_send') {
   const backend = await startSignedInBackend();
   const { workspaceId } = backend;
   const id = randomUUID();
@@ -19,7 +19,7 @@ async function startWithCard() {
     workspaceId,
     id,
     sessionId: 's1',
-    kind: 'gmail_send',
+    kind,
     payload,
   });
   const post = (path: string, body: object) =>
@@ -102,10 +102,15 @@ test('an upload slot takes exactly its length, once, and only an uploaded file c
   expect((await post('attachments/commit', { op: 'add', ref: good.ref })).status).toBe(200);
 });
 
-test.each(['reply', 'timeout'])('a %s becomes one wake of the session', async (outcome) => {
-  const { backend, workspaceId, id, setStatus } = await startWithCard();
+test.each([
+  ['gmail_send', 'reply', { sendResult: { threadId: 't1' } }],
+  ['gmail_send', 'timeout', { sendResult: { threadId: 't1' } }],
+  // Names no thread.
+  ['imessage_send', 'timeout', {}],
+])('after a %s, a %s becomes one wake of the session', async (kind, outcome, sent) => {
+  const { backend, workspaceId, id, setStatus } = await startWithCard(kind);
   await setStatus('executing');
-  await setStatus('executed', { sendResult: { threadId: 't1' } });
+  await setStatus('executed', sent);
   const due = async (hours: number) =>
     dataOf(
       await backend.fetch(`${WAKES}/due?now=${new Date(Date.now() + hours * 3_600_000).toISOString()}`),

@@ -27,10 +27,10 @@ interface WatchRow {
   sealedReply: Uint8Array | null;
 }
 
-function decideWatch(card: StoredCard, threadId: string | undefined): AwaitedReplyOutcome {
+/** The wait ends by the clock, so it needs no thread: only a reply that is reported before then has to name one. */
+function decideWatch(card: StoredCard): AwaitedReplyOutcome {
   if (!manifestForKind(card.kind)?.takesReplies) return { status: 'not_applicable' };
   if (!card.sessionId) return { status: 'degraded', reason: 'no_session' };
-  if (!threadId) return { status: 'degraded', reason: 'no_thread_id' };
   const windowMs = (card.awaitWindowHours ?? DEFAULT_WINDOW_HOURS) * HOUR_MS;
   return { status: 'armed', deadlineAt: new Date(Date.now() + windowMs).toISOString() };
 }
@@ -38,11 +38,11 @@ function decideWatch(card: StoredCard, threadId: string | undefined): AwaitedRep
 export function armReplyWatch(
   storage: CardStorage,
   card: StoredCard,
-  { threadId }: SendResult = {},
+  { threadId = '' }: SendResult = {},
 ): AwaitedReplyOutcome {
-  const outcome = decideWatch(card, threadId);
+  const outcome = decideWatch(card);
   if (outcome.status === 'not_applicable') return outcome;
-  if (outcome.status === 'armed' && threadId) {
+  if (outcome.status === 'armed') {
     storage.db.run(
       `INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES (?, ?, ?, ?, 'armed')`,
       randomUUID(),

@@ -67,7 +67,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
       signature: '<b>Ada</b>',
     },
   ]);
-  await expect.poll(() => cards.notices[0]?.awaitedReplyNote, WAIT).toContain('(no_thread_id)');
+  await expect.poll(() => cards.notices[0]?.awaitedReplyNote, WAIT).toContain('is armed');
 
   const revise = (revision: object) => cards.revise(other, revision);
   expect(await revise({ accountSlug: 'gmail' })).toMatchObject({
