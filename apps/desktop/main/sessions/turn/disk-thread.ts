@@ -93,12 +93,12 @@ function operations(load: typeof process.getBuiltinModule) {
   const isHere = ({ blocks, size }: Stats) => blocks > 0 || size < 4096;
   const list = (folder: string) =>
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
-  /**
-   * Two versions that were unpacked, or copied with their times, can have the same time. Nor do they end as the document
-   * does: what a command does to each "*.docx" in the home folder must not reach the copies there.
-   */
+  /** Two versions that were unpacked, or copied with their times, can have the same time. */
+  const startOfVersion = (changedAt: number, bytes: number) =>
+    `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} `;
+  /** What a command does to each "*.docx" in the home folder must not reach the copies there. Older ones still end so. */
   const versionName = (name: string, changedAt: number, bytes: number) =>
-    `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} ${name}.kept`;
+    `${startOfVersion(changedAt, bytes)}${name}.kept`;
   const nameIn = (version: string) => version.replace(/^\S+ \d+ |\.kept$/g, '');
 
   /** With the path that tells the versions of one document from others, and whether it still is as the copy. */
@@ -109,7 +109,7 @@ function operations(load: typeof process.getBuiltinModule) {
       return list(folder).map((version) => {
         const name = nameIn(version);
         const now = origin && lookAt(join(origin, name));
-        const isLost = !now || versionName(name, now.mtimeMs, now.size) !== version;
+        const isLost = !now || !version.startsWith(startOfVersion(now.mtimeMs, now.size));
         return { copy: join(folder, version), document: join(place, name), isLost };
       });
     });

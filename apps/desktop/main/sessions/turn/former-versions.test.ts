@@ -443,19 +443,18 @@ test('the agent hears of which documents there is no copy, and nothing of those 
 
 test('copies that the application had no time to drop go at the next start, but for what is lost', async () => {
   const { session, path: letter } = await startWithReadFile('Letter.docx');
-  const [other, command] = [
-    join(dirname(letter), 'Other.docx'),
-    { tool_name: 'Bash', tool_input: {}, tool_use_id: 'a' },
-  ];
-  for (const path of [letter, other]) writeFileSync(path, 'Corrected');
-  await guardFiles(session).beforeCall(command);
+  const others = ['Other.docx', 'Older.docx'].map((name) => join(dirname(letter), name));
+  for (const path of [letter, ...others]) writeFileSync(path, 'Corrected');
+  await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'a' });
+  const versions = formerVersionsFolder(session, letter);
+  const listCopies = () => readdirSync(versions).filter((name) => name.includes('.docx'));
+  // As an earlier build has named it.
+  for (const name of listCopies().filter((name) => name.includes('Older')))
+    renameSync(join(versions, name), join(versions, name.replace('.kept', '')));
   writeFileSync(letter, 'Dear Ms Clarke');
   session.sessionState = 'idle';
   await dropUnneededCopies([session]);
-  const copies = readdirSync(formerVersionsFolder(session, letter)).filter((name) =>
-    name.endsWith('.docx.kept'),
-  );
-  expect(copies).toEqual([expect.stringContaining('Letter.docx')]);
+  expect(listCopies()).toEqual([expect.stringContaining('Letter.docx')]);
 });
 
 test('the copies of runs that were cleared away are held down together, and those of a chat that is there apart', async () => {
