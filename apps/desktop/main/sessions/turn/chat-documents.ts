@@ -54,6 +54,8 @@ const MAX_ENTRIES = 30_000;
 /** They are copied anew for each turn. While more are copied or dropped than there is time for, the next call has no guard. */
 const MAX_FILES = 5000;
 const MAX_NAMED_PATHS = 200;
+/** Of the latest calls. Each look compares all with the folders. */
+const MAX_NAMES = 5000;
 const MAX_NAME_LENGTH = 255;
 
 /** Folders of programs, not of the user's documents. Before a look into "Photos Library.photoslibrary" a Mac asks its user. */
@@ -144,7 +146,8 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   const inputs = [next?.tool_input, ...calls].filter((input) => typeof input === 'object' && input !== null);
   const named = inputs.map((input) => findNamed(input, engineFolderOf(session)));
   const paths = [...new Set(named.flatMap(({ paths }) => paths))].slice(0, MAX_NAMED_PATHS);
-  const names = new Set(named.flatMap(({ names }) => names));
+  const names = new Set<string>();
+  for (const call of named) if (names.size < MAX_NAMES) for (const name of call.names) names.add(name);
   const known = listKnownFiles(session).files;
   const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
   /** What is around these holds far more than the documents of a chat. The home folder counts whole, though some lie in it. */
