@@ -293,6 +293,16 @@ test.each([
 
 test('what the user saves while a command is at work on the same document is kept, also from one in the background', async () => {
   const app = await startSessionManager();
+  const { run } = DiskThread.prototype;
+  // As on a slow disk, or a busy machine.
+  const slow = vi.spyOn(DiskThread.prototype, 'run').mockImplementation(async function (
+    this: DiskThread,
+    ...call
+  ) {
+    await sleep(100);
+    return run.apply(this, call);
+  });
+  onTestFinished(() => slow.mockRestore());
   const folder = tempDir();
   const guests = join(folder, 'Guests.csv');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Party', workingDirectory: 'none' });

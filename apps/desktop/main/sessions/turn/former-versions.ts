@@ -35,8 +35,10 @@ const COPY_MS = 2000;
 const LOOK_EVERY_MS = 1000;
 /** With each look. A slow disk can take a millisecond for each, and the next command must not wait for thousands. */
 const MAX_DROPPED = 500;
-/** While a command goes on for hours, in a large folder. */
+/** Of a turn, since a command can go on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
+/** Beyond that, so that a short command is watched in a large folder, too. */
+const FIRST_LOOKS_MS = 2000;
 /** The clocks of a server and of a USB stick. */
 const CLOCK_TOLERANCE_MS = 2000;
 /** A command can change hundreds. */
@@ -237,17 +239,18 @@ export function guardFiles(session: SessionInstance): FileGuard {
     isWatching = true;
     try {
       let seen = found;
-      let nextLookAt = 0;
+      let lookedMs = 0;
+      const startedAt = performance.now();
       while (isSessionActive(session) || session.backgroundTasks.length > 0) {
         await sleep(LOOK_EVERY_MS);
         // The agent may wait for its user for hours.
         const isIdle = atWork.size === 0 && session.backgroundTasks.length === 0;
-        if (isIdle || performance.now() < nextLookAt) continue;
+        const passedMs = performance.now() - startedAt;
+        if (isIdle || lookedMs > FIRST_LOOKS_MS + passedMs * MAX_SHARE_OF_TIME) continue;
         await inTurn(async (disk) => {
-          const startedAt = performance.now();
+          const lookedAt = performance.now();
           const files = await findFiles(disk);
-          const endedAt = performance.now();
-          nextLookAt = endedAt + (endedAt - startedAt) / MAX_SHARE_OF_TIME;
+          lookedMs += performance.now() - lookedAt;
           // A script may still be writing what has not lain there since the look before.
           await keepAll(
             disk,
@@ -318,7 +321,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
         );
       if (changed.length > 0)
         notes.push(
-          `While this ran, ${listNames(changed)} changed. What it did not write itself, the user has corrected: read that again before you go on with it.`,
+          `While this ran, ${listNames(changed)} changed. If none of your commands did that, the user has made corrections: read them before you go on.`,
         );
       if (open.length > 0)
         notes.push(
