@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants, copyFile, readFile, realpath, stat, writeFile } from 'node:fs/promises';
+import { constants, copyFile, readFile, realpath, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, isAbsolute, join, relative } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { textOf } from '@ostral/core/files/decode-text';
@@ -131,9 +131,13 @@ async function importExternalSessionAttachment(
     const source = await realpath(input.absolutePath);
     if (isSensitivePath(source))
       return sessionFileFailure('access_denied', 'Access denied: cannot import sensitive files');
-    if (!(await stat(source)).isFile())
-      return sessionFileFailure('unsupported_type', 'Only files can be imported');
-    return await addFile(input, basename(source), (path) => copyFile(source, path, constants.COPYFILE_EXCL));
+    const stats = await stat(source);
+    if (!stats.isFile()) return sessionFileFailure('unsupported_type', 'Only files can be imported');
+    return await addFile(input, basename(source), async (path) => {
+      await copyFile(source, path, constants.COPYFILE_EXCL);
+      // It would seem to have been changed since the call that hands it over.
+      await utimes(path, stats.atime, stats.mtime).catch(() => {});
+    });
   } catch (error) {
     return toFailure(error, 'write_failed');
   }

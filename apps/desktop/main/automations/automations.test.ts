@@ -314,7 +314,7 @@ test('a run is kept whose report the user has changed while it still worked, or 
         runs.push(runId);
         await fileClockPasses();
         if (words) writeFileSync(report(runId), words);
-        return toolUse('Bash', { command: 'true' });
+        return toolUse('Bash', { command: words ? 'true' : 'echo Final > report.md' });
       },
       'Done.',
     );

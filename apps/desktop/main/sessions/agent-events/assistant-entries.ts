@@ -20,6 +20,7 @@ export function buildAssistantEntry(
     uuid,
     session_id: runtimeSessionEntryId(session),
     parent_tool_use_id: parentToolUseId ?? null,
+    timestamp: new Date().toISOString(),
     message: {
       id: uuid,
       type: 'message',

@@ -6,6 +6,7 @@ import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
+import { isNews } from '../turn/changed-files';
 import { listKnownFiles, ownFolderOf } from '../turn/known-files';
 
 /** Whether somebody has worked on the session's files since its agent last did. */
@@ -27,13 +28,14 @@ export async function rememberEditedFiles(session: SessionInstance): Promise<voi
  * another run. That run is theirs from then on.
  */
 export async function keepHandedOverFiles(context: SessionContext, session: SessionInstance): Promise<void> {
-  for (const [path, { first }] of listKnownFiles(session).handedOver) {
+  const known = listKnownFiles(session);
+  for (const path of known.handedOver.keys()) {
     const run = context.sessions
       .list()
       .find((other) => starterOf(other) && pathStartsWith(path, ownFolderOf(other)));
     if (!run || run.hasEditedFiles) continue;
     const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
-    if (run === session && changedAt <= first) continue;
+    if (run === session && !isNews(session, known, path, changedAt)) continue;
     run.hasEditedFiles = true;
     context.persistSession(run);
   }

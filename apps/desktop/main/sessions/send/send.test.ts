@@ -158,7 +158,8 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   await app.restart();
   const change = /changed these files after they were attached, .*?Read them again/g;
   const [changes] = (await hears('Write the labels')).match(change) ?? [];
-  expect(changes).toMatch(/people\.csv.*Stock\.csv.* \(now dated .*Orders\.csv.* \(now dated /);
+  for (const name of ['people', 'Stock', 'Orders'])
+    expect(changes).toMatch(new RegExp(`${name}\\.csv\\S* \\(now dated `));
   await fileClockPasses();
   expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
   // As when last month's list is copied over this one.

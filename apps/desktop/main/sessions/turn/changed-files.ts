@@ -6,15 +6,21 @@ import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { timeOfChange } from '@ostral/core/text/time-of-change';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
-import { findDocuments, findPlaces, type Place } from './chat-documents';
+import { findDocuments, findNamed, findPlaces, type Place } from './chat-documents';
 import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
-import { type KnownFile, listKnownFiles, ownFolderOf, placeOfVersion } from './known-files';
+import {
+  engineFolderOf,
+  type KnownFile,
+  type KnownFiles,
+  listKnownFiles,
+  ownFolderOf,
+  placeOfVersion,
+} from './known-files';
 import { type ChangedFile, describeReadableVersion } from './readable-versions';
 
 /** How long a message waits for the disks of its files. */
@@ -25,59 +31,76 @@ const MAX_NAMED = 40;
 const latestFirst = (files: readonly ChangedFile[]) =>
   files.toSorted((one, other) => other.changedAt - one.changedAt);
 
-const isNews = ({ since, pauses = [] }: KnownFile, changedAt: number) =>
-  changedAt > since || pauses.some(({ from, to }) => changedAt > from && changedAt < to);
+const nameOf = (path: string) => basename(path).normalize().toLowerCase();
 
-/** The times of the known files when the latest turn ended. */
-const timesAtEnd = new WeakMap<SessionInstance, Map<string, number>>();
+/**
+ * Whether the agent has yet to learn what is in a file that it knows. It has seen what was there at its latest look, and what
+ * its own calls have changed.
+ */
+export function isNews(
+  session: SessionInstance,
+  known: KnownFiles,
+  path: string,
+  changedAt: number,
+): boolean {
+  const file = known.files.get(path);
+  const atEnd = knownAtEnd.get(session)?.get(path);
+  const { since = 0, modifiedAt } = atEnd && file && atEnd.since > file.since ? atEnd : (file ?? {});
+  if (changedAt === modifiedAt) return false;
+  // A copy that takes a file's place brings its own time along, which can be an earlier one.
+  if (changedAt <= (modifiedAt ?? since)) return modifiedAt !== undefined;
+  const isNamedIn = (input: object) => findNamed(input, engineFolderOf(session)).names.includes(nameOf(path));
+  const isOwn = known.calls.some((call) => call.startedAt <= changedAt && changedAt <= call.endedAt);
+  if (isOwn && changedAt <= (known.handedOver.get(path) ?? 0)) return false;
+  // A command makes or shows what it names. Of what others had changed before it, the agent must have been told.
+  return !known.calls.some(
+    ({ input, toldAt, endedAt }) =>
+      changedAt <= endedAt && (isOwn || changedAt < toldAt) && input && isNamedIn(input),
+  );
+}
 
-/** A copy that takes a file's place later brings its own time along, which can be an earlier one. */
-export async function noteFileTimes(session: SessionInstance): Promise<void> {
-  const times = new Map<string, number>();
-  timesAtEnd.set(session, times);
+/** The files that the agent knew when the latest turn ended. */
+const knownAtEnd = new WeakMap<SessionInstance, Map<string, KnownFile>>();
+
+export async function noteKnownFiles(session: SessionInstance): Promise<void> {
+  const noted = new Map<string, KnownFile>();
+  knownAtEnd.set(session, noted);
   await askDisk(
     session,
     async () => {
-      for (const [path, file] of listKnownFiles(session).files) {
-        const { mtimeMs } = (await stat(path).catch(() => undefined)) ?? {};
+      const known = listKnownFiles(session);
+      for (const path of known.files.keys()) {
+        const { mtimeMs: modifiedAt } = (await stat(path).catch(() => undefined)) ?? {};
         // What the user has changed during the turn is news to the agent.
-        if (mtimeMs !== undefined && !isNews(file, mtimeMs)) times.set(path, mtimeMs);
+        if (modifiedAt !== undefined && !isNews(session, known, path, modifiedAt))
+          noted.set(path, { since: Date.now(), modifiedAt });
       }
     },
     PATIENCE_MS,
   );
 }
 
-/** A command or a search has shown the agent what is in a file that it names, as a script does that opens a spreadsheet. */
-function findNamesInCalls({ entries }: SessionInstance): (path: string) => boolean {
-  const calls = entries.flatMap(blocksOf).filter(({ type }) => type === 'tool_use');
-  const text = JSON.stringify(calls).replaceAll('\\\\ ', ' ').normalize();
-  return (path) => text.includes(basename(path).normalize());
-}
-
 /** As far as the disks tell in time: the known files that have changed since, and then any others in the chat's folders. */
 async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]> {
-  const known: ChangedFile[] = [];
+  const changed: ChangedFile[] = [];
   const others: ChangedFile[] = [];
   let isOver = false;
   async function look(disk: DiskThread): Promise<void> {
-    const { files, readVersions, lastCallAt } = listKnownFiles(session);
+    const known = listKnownFiles(session);
+    const { files, readVersions, lastCallAt } = known;
     // One by one: a share that is out of reach holds each look for long.
-    for (const [path, file] of [...files].sort(([, one], [, other]) => other.since - one.since)) {
+    for (const [path] of [...files].sort(([, one], [, other]) => other.since - one.since)) {
       const found = await stat(path).catch(() => undefined);
       if (isOver) return;
       if (!found?.isFile()) continue;
       const { mtimeMs: changedAt, size: bytes } = found;
       if (readVersions.has(placeOfVersion(path, changedAt))) continue;
-      const modifiedAt = file.modifiedAt ?? timesAtEnd.get(session)?.get(path);
-      if (modifiedAt === undefined ? isNews(file, changedAt) : changedAt !== modifiedAt)
-        known.push({ path, changedAt, bytes });
+      if (isNews(session, known, path, changedAt)) changed.push({ path, changedAt, bytes });
     }
     if (lastCallAt === 0) return;
     const places = (await findPlaces(session)).filter(
       ({ folder }) => !pathStartsWith(folder, ownFolderOf(session)),
     );
-    const isNamed = findNamesInCalls(session);
     const seen = new Set(files.keys());
     // What is new in the home folder, or beside a single file, is mostly another's business.
     const isOwn = ({ folder, isWhole }: Place) => isWhole && folder !== homedir();
@@ -90,7 +113,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
       for (const file of found) {
         if (file.changedAt <= lastCallAt || seen.has(file.path)) continue;
         seen.add(file.path);
-        if (isNamed(file.path)) known.push(file);
+        if (places[0]?.names.has(nameOf(file.path))) changed.push(file);
         else if (areOwn) others.push(file);
       }
     }
@@ -98,8 +121,8 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   await askDisk(session, look, PATIENCE_MS);
   isOver = true;
   // The turn that begins may change them, and end without a note.
-  timesAtEnd.delete(session);
-  return [...latestFirst(known), ...latestFirst(others)];
+  knownAtEnd.delete(session);
+  return [...latestFirst(changed), ...latestFirst(others)];
 }
 
 const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
@@ -115,9 +138,9 @@ async function folderChangedAt(path: string): Promise<number> {
 async function findGoneFiles(session: SessionInstance): Promise<string[]> {
   const { files, handedOver, lastCallAt } = listKnownFiles(session);
   const gone: string[] = [];
-  for (const [path, { latest }] of handedOver)
+  for (const [path, handedOverAt] of handedOver)
     if (files.has(path) && (await isGone(path)))
-      if (Math.max(latest, await folderChangedAt(path)) > lastCallAt) gone.push(path);
+      if (Math.max(handedOverAt, await folderChangedAt(path)) > lastCallAt) gone.push(path);
   return gone;
 }
 

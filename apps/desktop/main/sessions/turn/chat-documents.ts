@@ -92,7 +92,7 @@ interface Named {
 
 const namedByInput = new WeakMap<object, Named>();
 
-function findNamed(input: object, folder: string): Named {
+export function findNamed(input: object, folder: string): Named {
   const known = namedByInput.get(input);
   if (known) return known;
   const texts = textsIn(input);

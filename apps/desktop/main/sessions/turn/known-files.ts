@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { dirname, join, sep } from 'node:path';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
+import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -21,6 +22,8 @@ import type { SessionInstance } from '../session-instance';
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 /** Their tables are files that the user edits in a spreadsheet program. */
 const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
+/** While they wait for the user, who may correct a draft before the answer, the agent is not at work. */
+const QUESTION_TOOLS = new Set([ASK_USER_QUESTION_TOOL_NAME, 'mcp__session__browser_wait_for_user']);
 
 const timeOf = (entry: SessionEntry) => new Date(entry.timestamp ?? Date.now()).getTime();
 
@@ -40,30 +43,31 @@ export function placeOfVersion(path: string, changedAt: number): string {
 }
 
 export interface KnownFile {
-  /** When the agent last got, read, wrote or handed it over. */
+  /** When the agent last got, read or wrote it. Of one that it has only handed over, the beginning of that turn. */
   since: number;
   /** The file's own time by then, where it is known. */
   modifiedAt?: number;
-  /** When the agent was at no call before that. What was changed then, others have changed. */
-  pauses?: readonly Span[];
 }
 
-interface Span {
-  from: number;
-  to: number;
+interface Call {
+  /** When the message came before it, which told the agent what had changed. */
+  toldAt: number;
+  startedAt: number;
+  endedAt: number;
+  /** Absent where the tool says which file it reads, writes or hands over. */
+  input?: ToolUseBlock['input'];
 }
 
-interface KnownFiles {
+export interface KnownFiles {
   /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
   files: Map<string, KnownFile>;
-  /**
-   * Those among them that the user knows from a card, a link or their list of memories, with the times of the first and the
-   * latest.
-   */
-  handedOver: Map<string, { first: number; latest: number }>;
+  /** Those among them that the user knows from a card, a link or their list of memories, with the time of the latest. */
+  handedOver: Map<string, number>;
   /** The places of the readable versions that the agent has read. */
   readVersions: Set<string>;
-  /** When the latest call ended after which the agent went on. It knows nothing of what one did that was cut short. */
+  /** Those that have succeeded, or after which the agent went on. It knows nothing of what one did that was cut short. */
+  calls: Call[];
+  /** When the latest of them ended. */
   lastCallAt: number;
 }
 
@@ -96,7 +100,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   };
 
   const files = new Map<string, KnownFile>();
-  const handedOver = new Map<string, { first: number; latest: number }>();
+  const handedOver = new Map<string, number>();
   const readVersions = new Set<string>();
   const remember = (path: string | undefined, file: KnownFile) => {
     // A fork knows what the chat before it has read.
@@ -104,51 +108,52 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
     if (version) readVersions.add(dirname(version));
     else if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
   };
-  const called = new Map<string, string>();
-  const atWork = new Set<string>();
-  let pauses: Span[] = [];
-  let idleSince: number | undefined;
+  const begun = new Map<string, { path: string; isHandOver: boolean; call: Omit<Call, 'endedAt'> }>();
+  const calls: Call[] = [];
+  let toldAt = 0;
   let lastCallAt = 0;
-  let endedAt = 0;
-  const noteHandOver = (path: string, latest: number) =>
-    handedOver.set(path, { first: handedOver.get(path)?.first ?? latest, latest });
-  /** An answer hands the file over as the latest call left it. What the user has done to it since, no answer has seen. */
-  const handOver = (path: string, at: number) => {
-    noteHandOver(inOwnFolder(path), at);
-    if (lastCallAt >= (files.get(inOwnFolder(path))?.since ?? 0))
-      remember(path, { since: lastCallAt, pauses });
+  /** To hand a file over is no look at what the user has done to it. */
+  const rememberHandOver = (path: string) => {
+    if (!files.has(inOwnFolder(path))) remember(path, { since: toldAt });
   };
   for (const entry of session.entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
-    if (entry.type === 'assistant') lastCallAt = endedAt;
-    if (isUserMessage(entry)) {
-      pauses = [];
-      idleSince = undefined;
-    }
+    if (entry.type === 'assistant') lastCallAt = calls.at(-1)?.endedAt ?? 0;
     const { attachments = [], badges = [] } = (entry.type === 'user' && entry.ostral) || {};
     const since = timeOf(entry);
+    if (isUserMessage(entry)) toldAt = since;
     for (const { type, rawText } of badges)
       if (type === 'skill') remember(skillFileOf(session, rawText), { since });
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
         for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
-          if (!isForeignPath(path, [engineCwd])) handOver(path, since);
-      if (block.type === 'tool_use') {
+          if (!isForeignPath(path, [engineCwd])) {
+            handedOver.set(inOwnFolder(path), since);
+            rememberHandOver(path);
+          }
+      if (block.type === 'tool_use' && !QUESTION_TOOLS.has(block.name)) {
         const path = fileOfCall(session, block.name, block.input);
-        called.set(block.id, path);
-        if (atWork.size === 0 && idleSince !== undefined) pauses.push({ from: idleSince, to: since });
-        atWork.add(block.id);
-        if (matchesWorkResultToolName(block.name) || pathStartsWith(path, getMemoryDir()))
-          noteHandOver(inOwnFolder(path), since);
+        const isHandOver = matchesWorkResultToolName(block.name);
+        const call = { toldAt, startedAt: since, input: path ? undefined : block.input };
+        begun.set(block.id, { path, isHandOver, call });
+        if (isHandOver || pathStartsWith(path, getMemoryDir())) handedOver.set(inOwnFolder(path), since);
       }
-      if (block.type !== 'tool_result') continue;
-      endedAt = since;
-      atWork.delete(block.tool_use_id);
-      if (atWork.size === 0) idleSince = since;
-      if (!block.is_error) remember(called.get(block.tool_use_id), { since });
+      const ended = block.type === 'tool_result' && begun.get(block.tool_use_id);
+      if (!ended) continue;
+      calls.push({ ...ended.call, endedAt: since });
+      if (block.is_error) continue;
+      lastCallAt = calls.at(-1)?.endedAt ?? 0;
+      if (ended.isHandOver) rememberHandOver(ended.path);
+      else remember(ended.path, { since });
     }
   }
-  return { files, handedOver, readVersions, lastCallAt };
+  return {
+    files,
+    handedOver,
+    readVersions,
+    calls: calls.filter(({ endedAt }) => endedAt <= lastCallAt),
+    lastCallAt,
+  };
 }

@@ -15,7 +15,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
-import { noteFileTimes } from './changed-files';
+import { noteKnownFiles } from './changed-files';
 import type { TerminalReason } from './terminal-state';
 import { clearStreamingText } from './turn-start';
 
@@ -177,7 +177,7 @@ export async function onProcessingStopped(
   if (reason === 'complete') {
     await confirmCompletedTurn(context, session).catch(logFailure);
     // Only now does each row have its time.
-    noteFileTimes(session).catch(logFailure);
+    noteKnownFiles(session).catch(logFailure);
     keepHandedOverFiles(context, session).catch(logFailure);
   }
   if (session.isArchived || !context.sessions.has(session.id)) {

@@ -680,6 +680,64 @@ test('the agent hears of what the user has corrected, or filed away, while it we
   await app.turn(session, 'Once more');
   await app.turn(session, 'Add the witness');
   expect(app.model.turns.at(-1)!.raw).toMatch(/no longer where they were: [^.]*Brief\.md/);
+
+  const options = ['Yes', 'No'].map((label) => ({ label, description: label }));
+  const question = { question: 'Is Signed.md right?', header: 'Letter', multiSelect: false, options };
+  app.model.script(
+    toolUse('Read', { file_path: signed }),
+    toolUse('AskUserQuestion', { questions: [question] }),
+    goOn,
+    `[It](${signed}) is ready.`,
+  );
+  await app.manager.sendMessage(session.id, 'Ask me');
+  const asked = await eventually(() => {
+    const [prompt] = session.pendingUserActionRequests;
+    if (prompt?.type !== 'ask_user_question') throw new Error('Not asked yet');
+    return prompt.request;
+  });
+  await fileClockPasses();
+  writeFileSync(signed, '80,000');
+  const answers = { [asked.questions[0]!.id]: { answers: ['Yes'] } };
+  await session.agent?.respondToUserInput(asked.requestId, { answers });
+  await app.settled(app.outcomes.length + 1);
+  await app.turn(session, 'Send it');
+  expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files[^.]*Signed\.md/);
+});
+
+test('the agent hears nothing of what it has changed itself, or looked at since it was told', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(NAMED);
+  const [terms, letter] = [join(tempDir(), 'Terms.md'), join(tempDir(), 'Letter.md')];
+  writeFileSync(terms, '30 days');
+  let told = 0;
+  const hears = async (message: string, ...replies: Reply[]) => {
+    await fileClockPasses();
+    app.model.script(
+      ...replies.map((reply) => async () => {
+        await fileClockPasses();
+        return reply;
+      }),
+    );
+    await app.turn(session, message);
+    const before = told;
+    told = app.model.turns.at(-1)!.raw.split('changed these files').length - 1;
+    return told > before;
+  };
+  const rewrite = toolUse('Bash', { command: `echo Hello > "${letter}"` });
+  const present = toolUse('mcp__session__present_work_result', { filePath: letter });
+  const overload = apiError(529, 'overloaded_error', 'Overloaded');
+
+  await hears('What are our terms?', `They are [here](${terms}).`);
+  const write = toolUse('Write', { file_path: letter, content: 'Dear' });
+  expect(await hears('Write the letter', write, rewrite, present, rewrite, 'Written.')).toBe(false);
+  expect(await hears('Shorter', rewrite, overload)).toBe(false);
+  expect(await hears('Go on')).toBe(false);
+
+  await fileClockPasses();
+  writeFileSync(letter, 'Hello Ada');
+  expect(await hears('I have changed it', `Thanks, [it](${letter}) is better.`)).toBe(true);
+  expect(await hears('Is it right?', toolUse('Bash', { command: `cat "${letter}"` }), 'Yes.')).toBe(true);
+  expect(await hears('Good')).toBe(false);
 });
 
 test('the agent hears of changes in what a search, a script or a skill has shown it, and not of files beside that', async () => {
