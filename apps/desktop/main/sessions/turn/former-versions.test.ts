@@ -621,7 +621,7 @@ test('of thousands of files, those count that people write in, the latest, and f
   expect(named).toContainEqual(expect.objectContaining({ folder: homedir(), isWhole: true }));
 });
 
-test('the agent hears that a document which it has handed over changed during a command', async () => {
+test('what the user corrects during a command in a document that they have just got is kept, and the agent hears that it changed', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const brief = join(folder, 'Brief.md');
@@ -630,6 +630,10 @@ test('the agent hears that a document which it has handed over changed during a 
     toolUse('Bash', { command: 'echo 90,000 > Brief.md' }),
     toolUse('mcp__session__present_work_result', { filePath: brief }),
     toolUse('Bash', { command: 'touch checking; until [ -e checked ]; do sleep 0.1; done; rm check*' }),
+    (turn) => {
+      expect(lastToolResults(turn).join()).toMatch(/While this ran, ".*Brief\.md" changed/);
+      return toolUse('Bash', { command: 'echo 95,000 > Brief.md' });
+    },
     'Done.',
   );
   const correct = async () => {
@@ -638,7 +642,9 @@ test('the agent hears that a document which it has handed over changed during a 
     writeFileSync(join(folder, 'checked'), '');
   };
   await Promise.all([app.turn(session, 'Write the brief, and check it'), correct()]);
-  expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/While this ran, ".*Brief\.md" changed/);
+  const versions = formerVersionsFolder(session, brief);
+  const copies = readdirSync(versions).filter((name) => name.endsWith('.kept'));
+  expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('75,000');
 });
 
 test('the agent hears later of what a command in the background has written over', async () => {

@@ -132,7 +132,7 @@ function describe(losses: Loss[]): string {
  */
 export function guardFiles(session: SessionInstance): FileGuard {
   const copies = getFormerVersionsPath(session.workspace.rootPath, session.id);
-  /** What was there before the turn. The user may want it back, also what the agent itself has made. */
+  /** What was there before the turn, or the user has got since. They may want it back, also what the agent itself has made. */
   let earlier = new Set<string>();
   /** The documents in which somebody else has had a hand: what a call finds, and no call before it has written. */
   const others = new Set<string>();
@@ -311,6 +311,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
             !others.has(file.path) &&
             !isNamedBy(session, call, file.path),
         );
+        for (const { path } of changed) earlier.add(path);
         untold.push(...(await findLosses(disk, files)));
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
