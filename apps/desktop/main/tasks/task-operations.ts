@@ -75,6 +75,7 @@ export class TaskOperations {
     if (from.origin === 'user' && from.startWork) {
       try {
         data = (await taskRunner.start(data.id)).item;
+        this.known.show(data.id, data);
       } catch (error) {
         mainLog.warn('[tasks] a created task was not started', { taskId: data.id, error });
       }

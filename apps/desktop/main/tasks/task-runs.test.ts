@@ -6,6 +6,7 @@ import {
   writeDraftFile,
 } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
+import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
@@ -243,14 +244,13 @@ test('a task that is dismissed while it starts stays dismissed', async () => {
 test('the agent starts a task that it creates when asked to, and a start in flight takes further instructions', async () => {
   const app = await startTasks();
   const session = await app.create();
-  const tools = await app.toolsFor({
-    kind: 'standalone',
-    workspaceId: app.workspaceId,
-    sessionId: session.id,
-  });
+  const known = new KnownRecords();
+  const { workspaceId } = app;
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId: session.id }, known);
   const { text } = await tools.call('create_task', { title: 'Book the venue', start_work: true });
   const { item } = JSON.parse(text);
   expect(item.status).toBe('in_progress');
+  expect(known.findNews(await app.tasksService.readKnown(workspaceId, known))).toEqual([]);
   await app.settled(1);
 
   const { id } = await app.addTask('Order lunch');

@@ -1,3 +1,4 @@
+import type { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { dataOf } from '@ostral/testkit/response-data';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { vi } from 'vitest';
@@ -50,8 +51,8 @@ export async function startTasks(overrides?: Partial<SessionServices>) {
     addTask: async (title: string, fields?: object) =>
       dataOf(await resources.tasks.create(fromWindow({ title, ...fields }))),
     run: (command: object) => resources.tasks.run(fromWindow(command)),
-    toolsFor: (context: TasksServerContext) =>
-      connectToolServer(services.tasksService.createMcpServer(context)),
+    toolsFor: (context: TasksServerContext, known?: KnownRecords) =>
+      connectToolServer(services.tasksService.createMcpServer(context, known)),
     /** The next request for such a path is answered 500. */
     failOnce(path: RegExp): void {
       failingPath = path;

@@ -47,7 +47,9 @@ export class KnownRecords {
 
   /** An answer from which the agent knows records. */
   recall(json: string): void {
-    JSON.stringify(tryParseJson(json), (_, value: unknown) => {
+    JSON.stringify(tryParseJson(json), (key, value: unknown) => {
+      // What it was asked to confirm was not saved.
+      if (key === 'proposedAutomation') return undefined;
       if (isRecord(value) && typeof value.id === 'string') this.show(value.id, value);
       return value;
     });

@@ -82,6 +82,11 @@ test('the agent hears once what has become of the tasks, projects and automation
   await newsWith('What does it say?', toolUse('mcp__automations__list_automations', {}));
   expect(await newsWith('Thank you')).toEqual([]);
 
+  const often = toolUse('mcp__automations__update_automation', { id: post!.id, cron: '* * * * *' });
+  await newsWith('Could you look each minute?', often);
+  await app.restart();
+  connect();
+  expect(await newsWith('Better not')).toEqual([]);
   await newsWith('Leave the post', toolUse('mcp__automations__delete_automation', { id: post!.id }));
   expect(automations.list(workspaceId)).toHaveLength(2);
   await app.restart();
