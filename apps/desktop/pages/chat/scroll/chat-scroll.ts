@@ -12,12 +12,15 @@ const MAX_ANIMATED_WAY = 3;
 
 /** The rows of a transcript, and the parts of its replies. */
 const PLACES = '[data-entry-type], [data-part]';
+/** All with which a user can scroll. */
+const TOUCHES = ['wheel', 'pointerdown', 'keydown'] as const;
 const OPENED = '[aria-expanded=true]:focus, [open] > summary:focus';
 
 const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
   scrollHeight - scrollTop - clientHeight;
 const positionOf = (viewport: HTMLElement) => ({
   top: viewport.scrollTop,
+  height: viewport.scrollHeight,
   distance: distanceFromBottom(viewport),
 });
 
@@ -29,7 +32,9 @@ export class ChatScroll {
   #viewport: HTMLElement | null = null;
   #instantUntil = 0;
   #animatedUntil = 0;
-  #lastPosition = { top: 0, distance: 0 };
+  /** Whether the user has touched anything since the view was last to show the end. */
+  #isTouched = false;
+  #lastPosition = { top: 0, height: 0, distance: 0 };
   #beforeRedraw: ReturnType<typeof positionOf> | undefined;
   /** What the user is reading while the rows are drawn afresh: the place at the view's top, counted from the end. */
   #heldPlace: { index: number; top: number } | undefined;
@@ -44,9 +49,14 @@ export class ChatScroll {
     observer.observe(viewport);
     if (viewport.firstElementChild) observer.observe(viewport.firstElementChild);
     viewport.addEventListener('scroll', onScroll, { passive: true });
+    const onTouch = () => {
+      this.#isTouched = true;
+    };
+    for (const touch of TOUCHES) window.addEventListener(touch, onTouch, { capture: true, passive: true });
     this.showEnd();
     return () => {
       viewport.removeEventListener('scroll', onScroll);
+      for (const touch of TOUCHES) window.removeEventListener(touch, onTouch, { capture: true });
       observer.disconnect();
       this.#cancelFollow();
       this.#viewport = null;
@@ -55,9 +65,8 @@ export class ChatScroll {
 
   /** For a transcript that has just been drawn: goes to its end, and stays there while its pictures load. */
   showEnd(): void {
-    this.stickToBottom.setState(true);
-    this.#instantUntil = Date.now() + INSTANT_WINDOW_MS;
-    this.#scrollToEnd('instant');
+    this.#isTouched = false;
+    this.#stayAtEnd();
   }
 
   /** For rows that are about to give way to the same rows with older ones above. */
@@ -82,7 +91,7 @@ export class ChatScroll {
     const held = this.#heldPlace;
     this.#heldPlace = undefined;
     if (!viewport) return;
-    if (this.stickToBottom.getState()) this.showEnd();
+    if (this.stickToBottom.getState()) this.#stayAtEnd();
     else if (held) {
       const place = [...viewport.querySelectorAll(PLACES)].at(held.index);
       if (place) viewport.scrollTop += place.getBoundingClientRect().top - held.top;
@@ -107,6 +116,7 @@ export class ChatScroll {
   }
 
   readonly scrollToBottom = (): void => {
+    this.#isTouched = false;
     this.stickToBottom.setState(true);
     requestAnimationFrame(() => this.#scrollToEnd('smooth'));
   };
@@ -119,6 +129,12 @@ export class ChatScroll {
     viewport.scrollTop += delta;
     this.#lastPosition.top = viewport.scrollTop;
   };
+
+  #stayAtEnd(): void {
+    this.stickToBottom.setState(true);
+    this.#instantUntil = Date.now() + INSTANT_WINDOW_MS;
+    this.#scrollToEnd('instant');
+  }
 
   #scrollToEnd(behavior: ScrollBehavior): void {
     const viewport = this.#viewport;
@@ -135,12 +151,16 @@ export class ChatScroll {
     if (this.stickToBottom.getState()) this.#handleScroll(viewport, now);
   }
 
-  /** Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further. */
+  /**
+   * Only the user moves the view up and away from the end: a jump moves it down, and shrinking content brings it no further.
+   * Rows that are drawn for the first time do both where one is shorter than estimated and another longer.
+   */
   #handleScroll(viewport: HTMLElement, now = positionOf(viewport)): void {
     const before = this.#lastPosition;
+    const isUser = this.#isTouched || now.height === before.height;
     this.#lastPosition = now;
     if (now.distance < STICK_DISTANCE) this.stickToBottom.setState(true);
-    else if (now.top < before.top && now.distance > before.distance + 1) {
+    else if (isUser && now.top < before.top && now.distance > before.distance + 1) {
       this.stickToBottom.setState(false);
       // An animation that is under way would go on, and take the view back to the end.
       if (Date.now() < this.#animatedUntil)
