@@ -67,12 +67,12 @@ export const AutoLink = Extension.create({
   ],
 });
 
-/**
- * Whether a text says where its link leads, and is drawn as one by itself, unlike the name of a file. The browser copies
- * "www.a.example" with a stroke at its end.
- */
+/** What is drawn as a link by itself, unlike the name of a file or a site. */
+const IS_ADDRESS = /^(?:https?:\/\/|www\.)|@/i;
+
+/** Whether a link's text is its address. The browser copies "www.a.example" with a stroke at its end. */
 const isBare = (text: string, href: string) =>
-  text.match(ADDRESS)?.[0] === text &&
+  IS_ADDRESS.test(text) &&
   [text, `mailto:${text}`, `http://${text}`].some((address) => address === href || `${address}/` === href);
 
 /** An address that stands for itself is text: who corrects it has corrected where it leads. */

@@ -55,7 +55,7 @@ test('an edit leaves the other blocks as they were written', () => {
   const rest =
     '\n\n\nTitle\n=====\nBuy:\n* one &amp; __two__\n* three\n\n> 5?\nno\n\n>\n> 6?\n\n1. June\n\n15. May\n\n| a | b |\n|:--|--:|\n| 1 | 2 |\n\n- [x] done\n';
   const editor = load(inStandardMarkdown(`Old${rest}`));
-  const exporter = new MarkdownExporter(`Old${rest}`, editor.state.doc);
+  const exporter = new MarkdownExporter(`Old${rest}`);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
   expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
   const cell = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize - 4;
@@ -65,10 +65,28 @@ test('an edit leaves the other blocks as they were written', () => {
   expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
 });
 
+test.each([
+  'Cash:\n+ 1200 sales here\n- 45.50 fuel',
+  'Cash:\n\n- 45.50 fuel\n\n- 12 ink\n\n- 3 pens here\n\n+ 1200 sales',
+  '15. May: offer here\n1. June: rent\n\n30. June: end\n\n* until July',
+  'Buy:\n\n* 2 eggs\n* 3*4 mugs\n\n- [x] milk here\n- [ ] jam',
+])('a word that is added to %j changes no sign around it', (text) => {
+  const editor = load(inStandardMarkdown(text));
+  const exporter = new MarkdownExporter(text);
+  let end = 0;
+  editor.state.doc.descendants((node, position) => {
+    if (node.text?.endsWith('here')) end = position + node.nodeSize;
+  });
+  editor.view.dispatch(editor.state.tr.insertText(' now', end));
+  const saved = exporter.export(editor);
+  expect(saved).toBe(text.replace('here', 'here now'));
+  expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML());
+});
+
 test('what is added below code that nothing ends stands below it', () => {
   const text = 'Run:\n```sh\nls';
   const editor = load(inStandardMarkdown(text));
-  const exporter = new MarkdownExporter(text, editor.state.doc);
+  const exporter = new MarkdownExporter(text);
   const line = editor.schema.node('paragraph', null, editor.schema.text('Bye'));
   editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, line));
   expect(exporter.export(editor)).toBe('Run:\n\n```sh\nls\n```\n\nBye');
@@ -135,7 +153,7 @@ test('a typed 1 begins a list, and a date stays text', () => {
 });
 
 test.each([
-  ['+ 2 right|- 1 wrong||- 3 late', '+ 2 right\n\n\\- 1 wrong\n\n\n\n\\- 3 late'],
+  ['+ 2 right|- 1 wrong||- 3 late', '+ 2 right\n\n- 1 wrong\n\n\n\n- 3 late'],
   ['- **late**|Isla|+ cheap|- far', '- **late**\n- Isla\n\n\\+ cheap\n\n\\- far'],
   ['- 2 eggs|- milk|* jam', '- 2 eggs\n- milk\n- jam'],
   ['Buy:|- 2 eggs|milk', 'Buy:\n\n- 2 eggs\n- milk'],
@@ -390,7 +408,7 @@ test('Tab adds a row to a table, which is saved while it holds words, and keeps 
   const editor = load(text);
   const onUpdate = vi.fn();
   editor.on('update', onUpdate);
-  const exporter = new MarkdownExporter(text, editor.state.doc);
+  const exporter = new MarkdownExporter(text);
   function press(key: string, shiftKey = false) {
     const event = new KeyboardEvent('keydown', { key, shiftKey });
     const isTaken = editor.view.someProp('handleKeyDown', (take) => take(editor.view, event));

@@ -65,7 +65,7 @@ export function MarkdownEditorView({
     contentType: 'markdown',
     onUpdate: ({ editor }) => report.current?.(exporter.export(editor)),
   });
-  const [exporter] = useState(() => new MarkdownExporter(written, editor.state.doc));
+  const [exporter] = useState(() => new MarkdownExporter(written));
   const [isPlain] = useState(() => !showsAllWords(editor.state.doc, written));
   const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);
