@@ -141,3 +141,12 @@ export async function findFileToShow(path: string): Promise<string> {
   if (isAttachment(await locateKeptFile(path))) return path;
   return validateFilePath(await findOwnFile(path)).catch(() => path);
 }
+
+/** The file that a chat shows for a path in it. */
+export async function findReadableFile(path: string): Promise<string> {
+  const realPath = await findFileToShow(await validateFilePath(path));
+  const stats = await statOf(realPath);
+  // Reading a pipe waits for its writer, and holds up all other work on files.
+  if (stats && !stats.isFile()) throw new Error('Not a regular file');
+  return realPath;
+}

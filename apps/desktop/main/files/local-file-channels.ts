@@ -7,11 +7,10 @@ import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
 import { isHeicImage } from '../attachments/heic';
-import { findFileToShow } from '../attachments/own-file';
+import { findReadableFile } from '../attachments/own-file';
 import { inferPreviewMimeType } from '../attachments/session-file-names';
 import { runInAttachmentWorker } from '../attachments/worker/attachment-worker';
 import { failureMessage } from '../ipc/failure-message';
-import { validateFilePath } from '../platform/validate-file-path';
 import type { RunningBuild } from '../runtime/runtime-paths';
 import { gridThumbnailUrl } from './attachment-thumbnails';
 import type { FileChannelDeps } from './file-channel-deps';
@@ -19,11 +18,7 @@ import type { FileChannelDeps } from './file-channel-deps';
 function guarded<Result>(logName: string, action: string, read: (realPath: string) => Promise<Result>) {
   return async (_sender: Sender, path: unknown): Promise<Result> => {
     try {
-      const realPath = await findFileToShow(await validateFilePath(z.string().parse(path)));
-      const stats = await stat(realPath).catch(() => undefined);
-      // Reading a pipe waits for its writer, and holds up all other work on files.
-      if (stats && !stats.isFile()) throw new Error('Not a regular file');
-      return await read(realPath);
+      return await read(await findReadableFile(z.string().parse(path)));
     } catch (cause) {
       const message = failureMessage(cause, 'Unknown error');
       ipcLog.error(`${logName} error:`, message);

@@ -1,6 +1,9 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expect, test } from 'vitest';
 import { startSignedInAccount } from '../../auth/account.fixture';
 import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/runtime-binding';
@@ -23,8 +26,8 @@ async function setUp() {
     services: { backendFetch },
     log: sessionLog,
   };
-  function converse(): void {
-    const rows = [userEntry('u', '<script>alert(1)</script>'), assistantEntry('a', 'Here is the plan')];
+  function converse(answer = 'Here is the plan'): void {
+    const rows = [userEntry('u', '<script>alert(1)</script>'), assistantEntry('a', answer)];
     setLocalClaudeSdkRuntimeBinding(session, {
       sdkSessionId: writeEngineTranscript(workspace.rootPath, rows),
       sdkCwd: workspace.rootPath,
@@ -61,6 +64,20 @@ test('a session has one link however often it is shared, and the link dies when 
   expect(await revokeShare(context, session.id)).toEqual({ success: true });
   expect((await fetch(url)).status).toBe(404);
   expect((await restart(session)).sharedId).toBeUndefined();
+});
+
+test('a shared table has the rows that the chat shows from a file, and no more of it', async () => {
+  const { context, session, converse } = await setUp();
+  const rows = [{ pupil: 'Ada', mark: 1, note: 'secret' }];
+  const folder = getSessionPath(session.workspace.rootPath, session.id);
+  writeFileSync(join(folder, 'marks.json'), JSON.stringify({ rows }));
+  const table = (src: string) =>
+    `\`\`\`datatable\n${JSON.stringify({ src, columns: ['pupil', 'mark'] }, null, 2)}\n\`\`\``;
+  converse(`The marks:\n\n${table('marks.json')}\n\n${table('gone.json')}`);
+  await shareToViewer(context, session.id);
+  const page = await (await fetch(session.sharedUrl!)).text();
+  expect(page).toMatch(/<td[^>]*>Ada<.*gone\.json/s);
+  expect(page).not.toContain('secret');
 });
 
 test('a share that the backend has lost is forgotten when it is revoked or updated', async () => {
