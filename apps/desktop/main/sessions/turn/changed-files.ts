@@ -51,7 +51,8 @@ export function isNews(
   if (changedAt <= (modifiedAt ?? since)) return modifiedAt !== undefined;
   const isNamedIn = (input: object) => findNamed(input, engineFolderOf(session)).names.includes(nameOf(path));
   const isOwn = known.calls.some((call) => call.startedAt <= changedAt && changedAt <= call.endedAt);
-  if (isOwn && changedAt <= (known.handedOver.get(path) ?? 0)) return false;
+  // To hear once what a formatter has done is enough.
+  if (isOwn && changedAt <= Math.max(known.toldAt, known.handedOver.get(path) ?? 0)) return false;
   // A command makes or shows what it names. Of what others had changed before it, the agent must have been told.
   return !known.calls.some(
     ({ input, toldAt, endedAt }) =>

@@ -69,6 +69,8 @@ export interface KnownFiles {
   calls: Call[];
   /** When the latest of them ended. */
   lastCallAt: number;
+  /** When the message before the latest came. What had changed until then, the agent has been told. */
+  toldAt: number;
 }
 
 /** With the instructions of a skill, which the user edits in the library. It is named as in "/ostral-work:letters" or "[skill:letters]". */
@@ -110,7 +112,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
   };
   const begun = new Map<string, { path: string; isHandOver: boolean; call: Omit<Call, 'endedAt'> }>();
   const calls: Call[] = [];
-  let toldAt = 0;
+  let [toldAt, toldBefore] = [0, 0];
   let lastCallAt = 0;
   /** To hand a file over is no look at what the user has done to it. */
   const rememberHandOver = (path: string) => {
@@ -122,7 +124,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
     if (entry.type === 'assistant') lastCallAt = calls.at(-1)?.endedAt ?? 0;
     const { attachments = [], badges = [] } = (entry.type === 'user' && entry.ostral) || {};
     const since = timeOf(entry);
-    if (isUserMessage(entry)) toldAt = since;
+    if (isUserMessage(entry)) [toldAt, toldBefore] = [since, toldAt];
     for (const { type, rawText } of badges)
       if (type === 'skill') remember(skillFileOf(session, rawText), { since });
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
@@ -144,7 +146,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
       if (!ended) continue;
       calls.push({ ...ended.call, endedAt: since });
       if (block.is_error) continue;
-      lastCallAt = calls.at(-1)?.endedAt ?? 0;
+      lastCallAt = since;
       if (ended.isHandOver) rememberHandOver(ended.path);
       else remember(ended.path, { since });
     }
@@ -155,5 +157,6 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
     readVersions,
     calls: calls.filter(({ endedAt }) => endedAt <= lastCallAt),
     lastCallAt,
+    toldAt: toldBefore,
   };
 }

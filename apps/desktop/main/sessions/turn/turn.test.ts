@@ -738,6 +738,13 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   expect(await hears('I have changed it', `Thanks, [it](${letter}) is better.`)).toBe(true);
   expect(await hears('Is it right?', toolUse('Bash', { command: `cat "${letter}"` }), 'Yes.')).toBe(true);
   expect(await hears('Good')).toBe(false);
+
+  // A formatter does not say which files it will change, so the user may have done it meanwhile.
+  const format = toolUse('Bash', {
+    command: `cd "${dirname(letter)}" && for each in *; do echo >> "$each"; done`,
+  });
+  expect(await hears('Tidy up', format)).toBe(false);
+  expect([await hears('Done?'), await hears('Good')]).toEqual([true, false]);
 });
 
 test('the agent hears of changes in what a search, a script or a skill has shown it, and not of files beside that', async () => {
