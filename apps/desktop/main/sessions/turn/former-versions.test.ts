@@ -354,10 +354,8 @@ test('of what only the agent has written it hears nothing, unless the user has i
   // As long as it takes to make a PDF of it, too.
   const build = (words: string, seconds = 0) =>
     toolUse('Bash', { command: `echo ${words} > "My report.docx"; sleep ${seconds}` });
-  const saveMeanwhile = () => {
-    setTimeout(() => writeFileSync(report, 'Corrected'), 300);
-    return toolUse('Bash', { command: 'sleep 0.6' });
-  };
+  // Nobody can tell it from what a command writes.
+  const saveMeanwhile = toolUse('Bash', { command: 'printf Corrected > "My report.docx"' });
   expect(await run(build('First', 3), build('Draft'))).not.toContain('kept as');
   dropAgent(session);
   expect(await run(saveMeanwhile, build('Longer'))).not.toContain('kept as');
@@ -866,9 +864,14 @@ test('the workbook as the user left it outlasts what a script saves after each o
   await guard.beforeCall(command);
   writeFileSync(path, 'Row 60');
   const versions = formerVersionsFolder(session, path);
-  for (let row = 10; row < 60; row += 1)
-    writeFileSync(join(versions, `2026-05-04T00.00.${row}.000Z 6 Stock.xlsx`), `Row ${row}`);
-  await sleep(2500);
+  for (const row of [10, 20, 30, 40]) {
+    const copy = join(versions, `2026-05-04T00.00.${row}.000Z 6 Stock.xlsx`);
+    writeFileSync(copy, `Row ${row}`);
+    truncateSync(copy, 100 * 1024 * 1024);
+  }
+  const listKept = () => readdirSync(versions).filter((name) => name.endsWith('.kept'));
+  await vi.waitFor(() => expect(listKept()).toHaveLength(2), 10_000);
+  await fileClockPasses();
   writeFileSync(path, 'Row 61, the last');
   const copies = [...((await guard.afterCall(command)) ?? '').matchAll(/kept as "(.+?)"/g)];
   expect(copies.map(([, copy = '']) => readFileSync(copy, 'utf8'))).toEqual(['With photos', 'Row 60']);
