@@ -88,7 +88,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   let isOver = false;
   async function look(disk: DiskThread): Promise<void> {
     const known = listKnownFiles(session);
-    const { files, readVersions, lastCallAt } = known;
+    const { files, readVersions, lastCallAt, toldAt } = known;
     // One by one: a share that is out of reach holds each look for long.
     for (const [path] of [...files].sort(([, one], [, other]) => other.since - one.since)) {
       const found = await stat(path).catch(() => undefined);
@@ -115,7 +115,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
         if (file.changedAt <= lastCallAt || seen.has(file.path)) continue;
         seen.add(file.path);
         if (places[0]?.names.has(nameOf(file.path))) changed.push(file);
-        else if (areOwn) others.push(file);
+        else if (areOwn && file.changedAt > toldAt) others.push(file);
       }
     }
   }

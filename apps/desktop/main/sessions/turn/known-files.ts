@@ -22,8 +22,13 @@ import type { SessionInstance } from '../session-instance';
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 /** Their tables are files that the user edits in a spreadsheet program. */
 const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
-/** While they wait for the user, who may correct a draft before the answer, the agent is not at work. */
-const QUESTION_TOOLS = new Set([ASK_USER_QUESTION_TOOL_NAME, 'mcp__session__browser_wait_for_user']);
+/** While they wait for a website, or for the user, who may correct a draft before the answer, the agent changes no file. */
+const WAITING_TOOLS = new Set([
+  'WebFetch',
+  'WebSearch',
+  ASK_USER_QUESTION_TOOL_NAME,
+  'mcp__session__browser_wait_for_user',
+]);
 
 const timeOf = (entry: SessionEntry) => new Date(entry.timestamp ?? Date.now()).getTime();
 
@@ -135,7 +140,7 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
             handedOver.set(inOwnFolder(path), since);
             rememberHandOver(path);
           }
-      if (block.type === 'tool_use' && !QUESTION_TOOLS.has(block.name)) {
+      if (block.type === 'tool_use' && !WAITING_TOOLS.has(block.name)) {
         const path = fileOfCall(session, block.name, block.input);
         const isHandOver = matchesWorkResultToolName(block.name);
         const call = { toldAt, startedAt: since, input: path ? undefined : block.input };

@@ -706,8 +706,9 @@ test('the agent hears of what the user has corrected, or filed away, while it we
 
 test('the agent hears nothing of what it has changed itself, or looked at since it was told', async () => {
   const app = await startSessionManager();
-  const session = await app.create(NAMED);
-  const [terms, letter] = [join(tempDir(), 'Terms.md'), join(tempDir(), 'Letter.md')];
+  const folder = tempDir();
+  const session = await app.create({ ...NAMED, workingDirectory: folder });
+  const [terms, letter] = [join(tempDir(), 'Terms.md'), join(folder, 'Letter.md')];
   writeFileSync(terms, '30 days');
   let told = 0;
   const hears = async (message: string, ...replies: Reply[]) => {
@@ -739,9 +740,13 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   expect(await hears('Is it right?', toolUse('Bash', { command: `cat "${letter}"` }), 'Yes.')).toBe(true);
   expect(await hears('Good')).toBe(false);
 
+  // What others put beside its files it hears once.
+  writeFileSync(join(folder, 'Invoice.md'), '90');
+  expect([await hears('It is there'), await hears('Good')]).toEqual([true, false]);
+
   // A formatter does not say which files it will change, so the user may have done it meanwhile.
   const format = toolUse('Bash', {
-    command: `cd "${dirname(letter)}" && for each in *; do echo >> "$each"; done`,
+    command: `cd "${folder}" && for each in *; do echo >> "$each"; done`,
   });
   expect(await hears('Tidy up', format)).toBe(false);
   expect([await hears('Done?'), await hears('Good')]).toEqual([true, false]);
