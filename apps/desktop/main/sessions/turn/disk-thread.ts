@@ -93,6 +93,8 @@ function operations(load: typeof process.getBuiltinModule) {
   const isHere = ({ blocks, size }: Stats) => blocks > 0 || size < 4096;
   const list = (folder: string) =>
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
+  /** As exact as the names of the copies. A program that syncs files can round the rest away. */
+  const changeTimeOf = ({ mtimeMs }: Stats) => Math.floor(mtimeMs);
   /** Two versions that were unpacked, or copied with their times, can have the same time. */
   const startOfVersion = (changedAt: number, bytes: number) =>
     `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} `;
@@ -109,7 +111,7 @@ function operations(load: typeof process.getBuiltinModule) {
       return list(folder).map((version) => {
         const name = nameIn(version);
         const now = origin && lookAt(join(origin, name));
-        const isLost = !now || !version.startsWith(startOfVersion(now.mtimeMs, now.size));
+        const isLost = !now || !version.startsWith(startOfVersion(changeTimeOf(now), now.size));
         return { copy: join(folder, version), document: join(place, name), isLost };
       });
     });
@@ -153,8 +155,9 @@ function operations(load: typeof process.getBuiltinModule) {
       function add(path: string, place: number, isOpen: boolean): void {
         const stats = found.has(path) ? undefined : lookAt(path);
         if (!stats?.isFile()) return;
-        const { mtimeMs: changedAt, size: bytes, ino: id } = stats;
+        const { size: bytes, ino: id } = stats;
         const order = place + (writtenKinds.has(kindOf(path)) ? 0 : 2);
+        const changedAt = changeTimeOf(stats);
         found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen, order });
       }
 
@@ -243,7 +246,7 @@ function operations(load: typeof process.getBuiltinModule) {
             fs.copyFileSync(path, copy);
             takes = bytes;
           }
-          return fs.statSync(path).mtimeMs === changedAt;
+          return changeTimeOf(fs.statSync(path)) === changedAt;
         });
         if (isKept) left -= takes;
         else drop([copy]);
@@ -259,7 +262,7 @@ function operations(load: typeof process.getBuiltinModule) {
       return files.map(({ path, copy, changedAt, bytes }) => {
         try {
           const now = fs.statSync(path);
-          if (now.mtimeMs === changedAt && now.size === bytes) return 'there';
+          if (changeTimeOf(now) === changedAt && now.size === bytes) return 'there';
           return copy && now.size >= bytes && startsAs(path, copy, bytes) ? 'continued' : 'lost';
         } catch (error) {
           return (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'lost' : 'there';

@@ -817,6 +817,24 @@ test("what little room there is goes to the user's documents before the agent's 
   expect(await guard.afterCall(command)).toContain('Contract.docx" was kept as');
 });
 
+test('a document stays kept where a program that syncs it rounds its time', async () => {
+  const { session, path } = await startWithReadFile('Lease.docx');
+  writeFileSync(path, 'Signed');
+  const guard = guardFiles(session);
+  const run = async (work: () => void) => {
+    const command = { tool_name: 'Bash', tool_input: {}, tool_use_id: 'build' };
+    await guard.beforeCall(command);
+    work();
+    return guard.afterCall(command);
+  };
+  for (const seconds of [1_777_852_800.1234, 1_777_852_800.123]) {
+    utimesSync(path, seconds, seconds);
+    await run(() => {});
+  }
+  const [, copy = ''] = /kept as "(.+?)"/.exec((await run(() => writeFileSync(path, 'New'))) ?? '') ?? [];
+  expect(readFileSync(copy, 'utf8')).toBe('Signed');
+});
+
 test('what a chat has lost over the years does not fill the disk, nor take the place of what can still be lost', async () => {
   const { session, path } = await startWithReadFile('Plot.png');
   const freeGigabytes = (bavail: number) =>
