@@ -14,6 +14,7 @@ import { findDocuments, findNamed, findPlaces, type Place } from './chat-documen
 import type { DiskThread } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
 import {
+  type Call,
   engineFolderOf,
   type KnownFile,
   type KnownFiles,
@@ -33,6 +34,12 @@ const latestFirst = (files: readonly ChangedFile[]) =>
 
 const nameOf = (path: string) => basename(path).normalize().toLowerCase();
 
+/** As a command names what it makes, shows or takes away. */
+const isNamedIn = (session: SessionInstance, { input }: Call, path: string) =>
+  input !== undefined && findNamed(input, engineFolderOf(session)).names.includes(nameOf(path));
+
+const isDuring = ({ startedAt, endedAt }: Call, time: number) => startedAt <= time && time <= endedAt;
+
 /**
  * Whether the agent has yet to learn what is in a file that it knows. It has seen what was there at its latest look, and what
  * its own calls have changed.
@@ -49,14 +56,13 @@ export function isNews(
   if (changedAt === modifiedAt) return false;
   // A copy that takes a file's place brings its own time along, which can be an earlier one.
   if (changedAt <= (modifiedAt ?? since)) return modifiedAt !== undefined;
-  const isNamedIn = (input: object) => findNamed(input, engineFolderOf(session)).names.includes(nameOf(path));
-  const isOwn = known.calls.some((call) => call.startedAt <= changedAt && changedAt <= call.endedAt);
+  const isOwn = known.calls.some((call) => isDuring(call, changedAt));
   // To hear once what a formatter has done is enough.
   if (isOwn && changedAt <= Math.max(known.toldAt, known.handedOver.get(path) ?? 0)) return false;
-  // A command makes or shows what it names. Of what others had changed before it, the agent must have been told.
+  // Of what others had changed before a command that names the file, the agent must have been told.
   return !known.calls.some(
-    ({ input, toldAt, endedAt }) =>
-      changedAt <= endedAt && (isOwn || changedAt < toldAt) && input && isNamedIn(input),
+    (call) =>
+      changedAt <= call.endedAt && (isOwn || changedAt < call.toldAt) && isNamedIn(session, call, path),
   );
 }
 
@@ -137,11 +143,14 @@ async function folderChangedAt(path: string): Promise<number> {
 
 /** Whatever went before the agent's latest call, it has heard of, or has taken away itself, if it has not linked to it since. */
 async function findGoneFiles(session: SessionInstance): Promise<string[]> {
-  const { files, handedOver, lastCallAt } = listKnownFiles(session);
+  const { files, handedOver, calls, lastCallAt } = listKnownFiles(session);
   const gone: string[] = [];
-  for (const [path, handedOverAt] of handedOver)
-    if (files.has(path) && (await isGone(path)))
-      if (Math.max(handedOverAt, await folderChangedAt(path)) > lastCallAt) gone.push(path);
+  for (const [path, handedOverAt] of handedOver) {
+    if (!files.has(path) || !(await isGone(path))) continue;
+    const goneAt = await folderChangedAt(path);
+    const isOwn = calls.some((call) => isDuring(call, goneAt) && isNamedIn(session, call, path));
+    if (!isOwn && Math.max(handedOverAt, goneAt) > lastCallAt) gone.push(path);
+  }
   return gone;
 }
 

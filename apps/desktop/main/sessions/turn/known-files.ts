@@ -54,7 +54,7 @@ export interface KnownFile {
   modifiedAt?: number;
 }
 
-interface Call {
+export interface Call {
   /** When the message came before it, which told the agent what had changed. */
   toldAt: number;
   startedAt: number;

@@ -750,6 +750,11 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   });
   expect(await hears('Tidy up', format)).toBe(false);
   expect([await hears('Done?'), await hears('Good')]).toEqual([true, false]);
+
+  const rename = toolUse('Bash', { command: `mv "${letter}" "${join(folder, 'Sent.md')}"` });
+  await hears('It is sent', rename, `[Letter.md](${letter}) has a new name.`);
+  await hears('Good');
+  expect(app.model.turns.at(-1)!.raw).not.toContain('no longer where they were');
 });
 
 test('the agent hears of changes in what a search, a script or a skill has shown it, and not of files beside that', async () => {
