@@ -57,12 +57,12 @@ test('an edit leaves the other blocks as they were written', () => {
   const editor = load(inStandardMarkdown(`Old${rest}`));
   const exporter = new MarkdownExporter(`Old${rest}`);
   editor.view.dispatch(editor.state.tr.insertText('Not *new* <yet>, ', 1));
-  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
   const cell = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize - 4;
   editor.view.dispatch(editor.state.tr.insertText('3', cell));
   expect(exporter.export(editor)).toContain('| 1 | 23 |');
   editor.view.dispatch(editor.state.tr.delete(cell, cell + 1));
-  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest.slice(1)}`);
+  expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
 test.each([
@@ -70,6 +70,8 @@ test.each([
   'Cash:\n\n- 45.50 fuel\n\n- 12 ink\n\n- 3 pens here\n\n+ 1200 sales',
   '15. May: offer here\n1. June: rent\n\n30. June: end\n\n* until July',
   'Buy:\n\n* 2 eggs\n* 3*4 mugs\n\n- [x] milk here\n- [ ] jam',
+  '* Food\n    * milk\n    * eggs here\n* Mugs &amp; __pots__',
+  '# Shop here\nPrices:\n|Mug  | 12|\n|:--|--:|\n|Pot|6 |',
 ])('a word that is added to %j changes no sign around it', (text) => {
   const editor = load(inStandardMarkdown(text));
   const exporter = new MarkdownExporter(text);
@@ -89,7 +91,7 @@ test('what is added below code that nothing ends stands below it', () => {
   const exporter = new MarkdownExporter(text);
   const line = editor.schema.node('paragraph', null, editor.schema.text('Bye'));
   editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, line));
-  expect(exporter.export(editor)).toBe('Run:\n\n```sh\nls\n```\n\nBye');
+  expect(exporter.export(editor)).toBe('Run:\n```sh\nls\n```\n\nBye');
 });
 
 test('a letter typed into a long table has only its own row and the headings written anew', () => {
@@ -430,7 +432,7 @@ test('Tab adds a row to a table, which is saved while it holds words, and keeps 
   expect(exporter.export(changed)).toContain('| Preuß | 030 |\n| Weiss |  |\n\nEnd');
 
   type(editor, '040');
-  const row = '| Preuß | 030 |\n|  | 040 |\n\nEnd';
+  const row = '|Preuß|030|\n|  | 040 |\n\nEnd';
   expect(exporter.export(editor)).toContain(row);
   const { from } = editor.state.selection;
   editor.view.dispatch(closeHistory(editor.state.tr.delete(from - 3, from)));

@@ -13,6 +13,8 @@ const DEPENDENT = /^[ \t]*(?:[-+*]|\d+[.)])(?:\s|$)|(?<![\s\S])(?:\t| {4}|$)/m;
 
 interface SourceBlock {
   text: string;
+  /** Its lines as they would be written anew. Empty if they are to be. */
+  escaped: string;
   /** What parts it from the next one. */
   gap: string;
 }
@@ -21,12 +23,31 @@ interface Block {
   node: Node;
   /** As it stands in the source, or else without a backslash that it may not need. */
   text: string;
-  /** The same without the blanks that end a line, which lines such as "+ 2" and "- 1" do not need. */
-  tight: string;
+  /** If only some of its lines were edited, the others also are as they stand there. */
+  kept: string;
   /** What parts it from the one above. */
   gap: string;
   /** Whether its text is sure to be read as this block. */
   isSure: boolean;
+}
+
+const BLANK_LINE = /\n[ \t>]*\n/;
+const LINE_START = /^\s*(?:[-+*]\s+)?/;
+
+/** The lines of a block that has taken the place of one in the source. New ones begin like those, as in "    * tea". */
+function keepLines(bare: string, escaped: string, source?: SourceBlock): string {
+  const lines = source?.text.split('\n') ?? [];
+  const before = source?.escaped.split('\n') ?? [];
+  const known = new Map(before.length === lines.length ? before.map((line, at) => [line, lines[at]]) : []);
+  const after = escaped.split('\n');
+  return bare
+    .split('\n')
+    .map((line, at) => {
+      const [start = ''] = LINE_START.exec(lines[at] ?? lines.at(-1) ?? line) ?? [];
+      // Seldom does a line need the blanks at its end.
+      return known.get(after[at] ?? '') ?? line.trimEnd().replace(LINE_START, start);
+    })
+    .join('\n');
 }
 
 /**
@@ -56,11 +77,12 @@ export class MarkdownExporter {
     const groups: Block[][] = [];
     for (const block of this.#findBlocks(manager, editor.state.doc.children)) {
       const group = groups.at(-1);
-      if (group && [...group.slice(-1), block].every(({ text }) => DEPENDENT.test(text))) group.push(block);
+      const isDependent = [...(group ?? []).slice(-1), block].every(({ text }) => DEPENDENT.test(text));
+      if (group && (isDependent || !BLANK_LINE.test(block.gap))) group.push(block);
       else groups.push([block]);
     }
     const text = groups
-      .map((group) => `${group[0]?.gap}${this.#write(manager, group)}`)
+      .map((group, index) => (index > 0 ? group[0]?.gap : '') + this.#write(manager, group))
       .join('')
       // A no-break space keeps the line of signs before it from being markup.
       .replace(/[ \t\n]+$/, '');
@@ -72,13 +94,14 @@ export class MarkdownExporter {
   #readSource(manager: MarkdownManager): SourceBlock[] {
     return readBlocks(this.#source.replaceAll('\r\n', '\n')).map(({ standard, written }, place) => {
       const [text = '', gap = ''] = written.split(/(\n[ \t\n>]*)$/);
-      const escaped = normalize(manager, standard);
-      if (escaped && !ENCODED_LETTER.test(text) && !OPEN_CODE.test(text)) {
+      const isKept = !ENCODED_LETTER.test(text) && !OPEN_CODE.test(text);
+      const escaped = isKept ? normalize(manager, standard) : '';
+      if (escaped) {
         const places = this.#places.get(escaped) ?? [];
         this.#places.set(escaped, places);
         places.push(place);
       }
-      return { text, gap };
+      return { text, escaped, gap };
     });
   }
 
@@ -92,37 +115,48 @@ export class MarkdownExporter {
       if (place !== undefined) next = place + 1;
       return place;
     });
-    const around = [-1, ...places, source.length];
-    /** Whether the block stands below the same one as in the source. */
-    const isBelowSame = (index: number) => around[index + 1] === Number(around[index]) + 1;
+    const taken = new Set(places);
+    let above = -1;
+    /** With those whose place an edited block has taken. */
+    const origins = places.map((place) => {
+      if (place === undefined && (taken.has(above + 1) || above + 1 === source.length)) return undefined;
+      above = place ?? above + 1;
+      return above;
+    });
+    const [isBelowSame, isBelowOrigin] = [places, origins].map((known) => {
+      const around = [-1, ...known, source.length];
+      return around.slice(1).map((place, index) => place === Number(around[index]) + 1);
+    });
     return nodes.map((node, index) => {
       const known = source[places[index] ?? -1];
-      const isInPlace = isBelowSame(index) && isBelowSame(index + 1);
-      const gap = isBelowSame(index) ? source[Number(places[index]) - 1]?.gap : '\n\n';
+      const origin = source[origins[index] ?? -1];
       const text = known?.text ?? this.#spell(manager, node, true);
+      const isInPlace = isBelowSame?.[index] && isBelowSame[index + 1];
       return {
         node,
         text,
-        tight: known ? text : text.replaceAll('  \n', '\n'),
-        gap: (index > 0 && gap) || '',
-        isSure: node.type.name === 'table' || (!!known && (isInPlace || !DEPENDENT.test(known.text))),
+        kept: known
+          ? text
+          : keepLines(text, this.#spell(manager, node), origin?.escaped ? origin : undefined),
+        gap: (isBelowOrigin?.[index] && source[Number(origins[index]) - 1]?.gap) || '\n\n',
+        isSure: node.type.name === 'table' || (!!known && (isInPlace || !DEPENDENT.test(text))),
       };
     });
   }
 
   #write(manager: MarkdownManager, blocks: Block[]): string {
-    const [tight = '', text = ''] = (['tight', 'text'] as const).map((spelling) =>
+    const [kept = '', text = ''] = (['kept', 'text'] as const).map((spelling) =>
       blocks.map((block, index) => (index > 0 ? block.gap : '') + block[spelling]).join(''),
     );
-    if (blocks.every(({ isSure }) => isSure)) return text;
+    if (blocks.every(({ isSure }) => isSure)) return kept;
     const [first, ...others] = blocks;
     if (first && others.length === 0)
-      return this.#choose(manager, this.#spell(manager, first.node), tight, text);
+      return this.#choose(manager, this.#spell(manager, first.node), kept, text);
     const apart = blocks.map((block) => this.#write(manager, [block]));
     const escaped = blocks.map(({ node }, index) =>
-      node.type.name.endsWith('List') ? apart[index] : this.#spell(manager, node),
+      /List$|^table$/.test(node.type.name) ? apart[index] : this.#spell(manager, node),
     );
-    return this.#choose(manager, escaped.join('\n\n'), tight, text, apart.join('\n\n'));
+    return this.#choose(manager, escaped.join('\n\n'), kept, text, apart.join('\n\n'));
   }
 
   /** The first of the texts that is read as the escaped one, or else that. */
