@@ -18,13 +18,15 @@ const skills = [
   skill('project', 'project', { description: 'Sorts mail' }),
   skill('plain', 'workspace'),
   skill('workflow', 'workspace', { category: 'workflow', persona: 'consultant' }),
+  skill('own', 'workspace', { category: 'workflow' }),
 ];
 
 test.each<[LibrarySelection, string, string[]]>([
-  [{ filter: 'all' }, '', ['workflow', 'project', 'global', 'plain']],
-  [{ filter: 'ostral' }, '', ['workflow']],
+  [{ filter: 'all' }, '', ['workflow', 'own', 'project', 'global', 'plain']],
+  [{ filter: 'ostral' }, '', ['workflow', 'own']],
   [{ filter: 'all' }, ' Mail ', ['project']],
-  [{ filter: 'persona', persona: 'consultant' }, '', ['workflow']],
+  [{ filter: 'persona', persona: 'consultant' }, '', ['workflow', 'own']],
+  [{ filter: 'persona', persona: 'other' }, '', ['global', 'own']],
   [{ filter: 'persona' }, '', []],
 ])('%j with the search %j shows %j', (selection, search, slugs) => {
   expect(filterSkills(skills, selection, search).map(({ slug }) => slug)).toEqual(slugs);

@@ -40,8 +40,14 @@ export function defaultSelection(
   return own ? { filter: 'persona', persona: own } : { filter: 'ostral', persona: personaOptions[0] };
 }
 
+/** A workflow that names no persona is for everybody, as are those that users make. */
+function isFor(skill: LoadedSkill, persona: Persona): boolean {
+  const named = skill.metadata.persona;
+  return named ? named === persona : sourceGroupOf(skill) === 'ostral';
+}
+
 function skillsOf(skills: readonly LoadedSkill[], { filter, persona }: LibrarySelection): LoadedSkill[] {
-  if (filter === 'persona') return skills.filter(({ metadata }) => persona && metadata.persona === persona);
+  if (filter === 'persona') return skills.filter((skill) => persona && isFor(skill, persona));
   const groups = filter === 'all' ? SOURCE_GROUPS : [filter];
   return groups.flatMap((group) => skills.filter((skill) => sourceGroupOf(skill) === group));
 }
