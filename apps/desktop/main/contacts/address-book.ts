@@ -7,6 +7,7 @@ const SQLITE_TIMEOUT_MS = 10_000;
 const DATABASE_NAME = 'AddressBook-v22.abcddb';
 
 const CONTACTS_QUERY = `SELECT
+  Z_PK AS card,
   TRIM(COALESCE(ZFIRSTNAME, '') || ' ' || COALESCE(ZLASTNAME, '')) AS name,
   COALESCE(ZORGANIZATION, '') AS org,
   COALESCE(ZJOBTITLE, '') AS title,
@@ -17,6 +18,8 @@ WHERE ZFIRSTNAME IS NOT NULL OR ZLASTNAME IS NOT NULL
 ORDER BY ZLASTNAME, ZFIRSTNAME`;
 
 export interface AddressBookContact {
+  /** The ids of the person's cards, which outlast every change of a card. */
+  cards: string[];
   name: string;
   org: string;
   title: string;
@@ -34,7 +37,9 @@ const list = z
       .map((part) => part.trim())
       .filter(Boolean),
   );
-const rowsSchema = z.array(z.object({ name: text, org: text, title: text, phones: list, emails: list }));
+const rowsSchema = z.array(
+  z.object({ card: z.number(), name: text, org: text, title: text, phones: list, emails: list }),
+);
 
 export function isReachable({ name, phones, emails }: AddressBookContact): boolean {
   return name !== '' && phones.length + emails.length > 0;
@@ -60,6 +65,10 @@ export async function readAddressBook(database: string, run: CommandRunner): Pro
   // For no rows the tool prints nothing at all.
   return rowsSchema
     .parse(JSON.parse(stdout.trim() || '[]'))
-    .map((contact) => ({ ...contact, emails: contact.emails.map((email) => email.toLowerCase()) }))
+    .map(({ card, ...contact }) => ({
+      ...contact,
+      cards: [`${database}:${card}`],
+      emails: contact.emails.map((email) => email.toLowerCase()),
+    }))
     .filter(isReachable);
 }

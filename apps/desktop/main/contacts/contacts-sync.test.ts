@@ -88,6 +88,26 @@ test('what was deleted or corrected since the last sync stays so, and what is ne
   expect(rows()).toContain('Cy: +1 8');
 });
 
+test('one of two people of a name keeps their row when all that reached them has changed', async () => {
+  await sync();
+  const path = getContactsFilePath();
+  writeFileSync(path, readFileSync(path, 'utf8').replace(/(\| \+1 5 \| *\|) *\|/, '$1 Tenant |'));
+  using db = createAddressBook('Sources/google');
+  db.exec(
+    `INSERT INTO ZABCDRECORD VALUES (5, 'Ada', 'Yonath', NULL, NULL); INSERT INTO ZABCDPHONENUMBER VALUES (5, '+1 6')`,
+  );
+  using own = new DatabaseSync(
+    join(home, 'Library/Application Support/AddressBook/Sources/icloud/AddressBook-v22.abcddb'),
+  );
+  own.exec(`UPDATE ZABCDPHONENUMBER SET ZFULLNUMBER = '+1 8' WHERE ZOWNER = 5`);
+  await sync();
+  expect(readContactsTable().rows.slice(1)).toMatchObject([
+    { phone: '', email: 'yonath@example.com', relationship: '' },
+    { mention: 'Ada Yonath (+1 8)', phone: '+1 8', relationship: 'Tenant' },
+    { phone: '+1 6', relationship: '' },
+  ]);
+});
+
 test('a refusal asks for Full Disk Access once in a run', async () => {
   const showCapabilityBlockNotification = vi.fn();
   const refuse = async () => ({

@@ -10,7 +10,14 @@ import { mergeIntoContactsFile } from './merge-contacts';
 
 const text = z.string().catch('');
 const list = z.array(z.string()).catch([]);
-const recordSchema = z.object({ name: z.string(), org: text, title: text, phones: list, emails: list });
+const recordSchema = z.object({
+  cards: list,
+  name: z.string(),
+  org: text,
+  title: text,
+  phones: list,
+  emails: list,
+});
 
 function migrate(path: string): void {
   const contacts = readFileSync(path, 'utf8')

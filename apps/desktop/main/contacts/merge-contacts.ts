@@ -33,6 +33,7 @@ function joinCards(cards: readonly AddressBookContact[]): AddressBookContact[] {
     const own = [...people.filter((person) => isReachedBy(person, entriesOf(card))), card];
     const person = {
       ...(own.find(({ org }) => org) ?? card),
+      cards: own.flatMap(({ cards }) => cards),
       phones: [...new Set(own.flatMap(({ phones }) => phones))],
       emails: [...new Set(own.flatMap(({ emails }) => emails))],
     };
@@ -40,26 +41,41 @@ function joinCards(cards: readonly AddressBookContact[]): AddressBookContact[] {
   }, []);
 }
 
+const mentionWith = (name: string, entry: string) => `${name} (${entry})`;
+
 /** Repairing the table keeps one row per mention, so a second Anna goes by her whole name. */
 function chooseMention(person: AddressBookContact, taken: ReadonlySet<string>): string {
   const { name } = person;
-  const unique = `${name} (${entriesOf(person)[0]})`;
+  const unique = mentionWith(name, entriesOf(person)[0] ?? '');
   return [name.split(' ')[0] || name, name].find((mention) => !taken.has(keyOf(mention))) ?? unique;
 }
 
-/** Stands for a number or an address of a person. A search of the memory folder does not find them by it. */
-const stampOf = (name: string, entry: string) =>
+/** Stands for a number or an address of a name or a card. A search of the memory folder does not find them by it. */
+const stampOf = (owner: string, entry: string) =>
   createHash('sha256')
-    .update(`${keyOf(name)}\n${comparable(entry)}`)
+    .update(`${keyOf(owner)}\n${comparable(entry)}`)
     .digest('base64url');
 
 export const stampEntries = (contacts: readonly AddressBookContact[]): string[] =>
-  contacts.flatMap((contact) => entriesOf(contact).map((entry) => stampOf(contact.name, entry)));
+  contacts.flatMap((contact) =>
+    entriesOf(contact).flatMap((entry) =>
+      [contact.name, ...contact.cards].map((owner) => stampOf(owner, entry)),
+    ),
+  );
 
 /** The stamps of all that the address books held at the last merge, and hold at this one. */
 interface Change {
   before: ReadonlySet<string>;
   now: ReadonlySet<string>;
+}
+
+/** Finds who has a new number or address in place of the last one, also among namesakes. */
+function wasReachedBy(
+  { cards }: AddressBookContact,
+  entries: readonly string[],
+  { before }: Change,
+): boolean {
+  return entries.some((entry) => cards.some((card) => before.has(stampOf(card, entry))));
 }
 
 /** Only what has changed in the address book: the user and the agent delete, correct and add, too. */
@@ -68,6 +84,16 @@ function applyChange(name: string, known: string[], listed: string[], { before, 
   const kept = known.filter((entry) => !isOld(entry) || now.has(stampOf(name, entry)));
   for (const entry of listed) if (!isOld(entry) && !isIn(kept, entry)) kept.push(entry);
   return kept;
+}
+
+/** A mention that tells namesakes apart by a number goes with that number. */
+function updateRow(row: ContactsRow, phone: string, email: string): void {
+  const isMentioned = (entry: string) => row.mention === mentionWith(row.canonicalName, entry);
+  const mentioned = listOf(`${row.phone},${row.email}`).find(isMentioned);
+  const entries = listOf(`${phone},${email}`);
+  if (mentioned && entries[0] && !isIn(entries, mentioned))
+    row.mention = mentionWith(row.canonicalName, entries[0]);
+  Object.assign(row, { phone, email });
 }
 
 function mergeContactsIntoTable(
@@ -83,12 +109,15 @@ function mergeContactsIntoTable(
     const namesakes = joinCards(cards);
     for (const person of namesakes) {
       const { name, org, title } = person;
+      const findRow = (isOf: (entries: string[]) => boolean) =>
+        named.find(({ phone, email }) => isOf(listOf(`${phone},${email}`)));
       const known =
-        named.find(({ phone, email }) => isReachedBy(person, listOf(`${phone},${email}`))) ??
+        findRow((entries) => isReachedBy(person, entries)) ??
+        findRow((entries) => wasReachedBy(person, entries, change)) ??
         (namesakes.length === 1 ? named[0] : undefined);
       const phone = applyChange(name, listOf(known?.phone ?? ''), person.phones, change).join(', ');
       const email = applyChange(name, listOf(known?.email ?? ''), person.emails, change).join(', ');
-      if (known) Object.assign(known, { phone, email });
+      if (known) updateRow(known, phone, email);
       if (known || !(phone || email)) continue;
 
       const mention = chooseMention(person, mentions);
