@@ -53,7 +53,8 @@ export function isNews(
   const file = known.files.get(path);
   const atEnd = knownAtEnd.get(session)?.get(path);
   const { since = 0, modifiedAt } = atEnd && file && atEnd.since > file.since ? atEnd : (file ?? {});
-  if (changedAt === modifiedAt) return false;
+  // A program that syncs files can round their times.
+  if (modifiedAt !== undefined && Math.abs(changedAt - modifiedAt) < 1) return false;
   // A copy that takes a file's place brings its own time along, which can be an earlier one.
   if (changedAt <= (modifiedAt ?? since)) return modifiedAt !== undefined;
   const isOwn = known.calls.some((call) => isDuring(call, changedAt));

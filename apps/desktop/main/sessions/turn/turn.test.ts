@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -731,6 +732,8 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   await hears('What are our terms?', `They are [here](${terms}).`);
   const write = toolUse('Write', { file_path: letter, content: 'Dear' });
   expect(await hears('Write the letter', write, rewrite, present, rewrite, 'Written.')).toBe(false);
+  const rounded = Math.floor(statSync(letter).mtimeMs) / 1000;
+  utimesSync(letter, rounded, rounded);
   expect(await hears('Shorter', rewrite, overload)).toBe(false);
   expect(await hears('Go on')).toBe(false);
 

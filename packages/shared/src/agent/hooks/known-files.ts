@@ -22,6 +22,9 @@ function pathIn(input: unknown, sdkCwd: string): string | undefined {
   return typeof path === 'string' && path ? resolve(sdkCwd, path) : undefined;
 }
 
+/** A program that syncs files can round the rest away. */
+const changeTimeOf = ({ mtimeMs }: Stats) => Math.floor(mtimeMs);
+
 /**
  * The files that one process of the engine has read or written. One that resumes a conversation takes what is in a file
  * by then for what the agent left there, though the user may have worked on it since.
@@ -41,7 +44,7 @@ export class KnownFiles {
     const file = path && (await stat(path).catch(() => undefined));
     if (!file) return;
     const isOwnChange = call.tool_name === 'Edit' && this.changedAt.has(path);
-    if (isOwnChange || showsAll(call)) this.changedAt.set(path, file.mtimeMs);
+    if (isOwnChange || showsAll(call)) this.changedAt.set(path, changeTimeOf(file));
     else this.forgetIfChanged(path, file);
   }
 
@@ -54,13 +57,13 @@ export class KnownFiles {
     if (isWriteProtected(path))
       return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;
     if (!REPLACING_TOOLS.has(toolName)) this.forgetIfChanged(path, file);
-    else if (this.changedAt.get(path) !== file.mtimeMs)
+    else if (this.changedAt.get(path) !== changeTimeOf(file))
       return `${path} may have changed since you last saw it. Read all of it first, or edit only what is to change.`;
     return undefined;
   }
 
   /** The engine takes the whole file for known once it has read or edited some of it. */
-  private forgetIfChanged(path: string, { mtimeMs }: Stats): void {
-    if (this.changedAt.get(path) !== mtimeMs) this.changedAt.delete(path);
+  private forgetIfChanged(path: string, file: Stats): void {
+    if (this.changedAt.get(path) !== changeTimeOf(file)) this.changedAt.delete(path);
   }
 }

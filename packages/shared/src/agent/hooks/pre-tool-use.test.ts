@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -67,4 +67,18 @@ test('a browser tool is refused when Chrome cannot start', async () => {
     },
   );
   expect(output.hookSpecificOutput).toMatchObject(denied('Chrome browser is not available: not installed.'));
+});
+
+test('the agent writes over what it knows, also where a program that syncs files has rounded the time', async () => {
+  const path = join(tempDir(), 'notes.md');
+  const tool_input = { file_path: path };
+  const known = new KnownFiles('/');
+  const changeAt = (seconds: number) => utimesSync(path, seconds, seconds);
+  writeFileSync(path, 'Tea');
+  changeAt(1_777_852_800.5004);
+  await known.note({ tool_name: 'Write', tool_input, tool_response: {} });
+  changeAt(1_777_852_800.5);
+  expect(await known.refuseWrite('Write', tool_input)).toBeUndefined();
+  changeAt(1_777_852_799);
+  expect(await known.refuseWrite('Write', tool_input)).toContain('may have changed');
 });
