@@ -3,7 +3,11 @@ import { readFile } from 'node:fs/promises';
 import { textOf } from '@ostral/core/files/decode-text';
 import { pickDefined } from '@ostral/core/records/pick';
 import { SHARED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
+import type { ContentBlock } from '@ostral/core/transcript/content-block';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { isUserMessage } from '@ostral/core/transcript/turns';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { findReadableFile } from '../../attachments/own-file';
@@ -21,6 +25,24 @@ async function readShownFile({ id, workspace, workingDirectory }: SessionInstanc
   return textOf(await readFile(await findReadableFile(place)));
 }
 
+const withoutPictures = (blocks: ContentBlock[]): ContentBlock[] =>
+  blocks.map((block) => {
+    if (block.type === 'image' || block.type === 'document') return { type: 'text', text: `[${block.type}]` };
+    return block.type === 'tool_result' && Array.isArray(block.content)
+      ? { ...block, content: withoutPictures(block.content) }
+      : block;
+  });
+
+/** The pictures and documents that the agent looked at are no part of what was said, and too much for a share. */
+function withoutSeenFiles(entry: SessionEntry): SessionEntry {
+  const isOwn: boolean = isUserMessage(entry);
+  if (entry.type !== 'user' || isOwn) return entry;
+  const message = { ...entry.message, content: withoutPictures(blocksOf(entry)) };
+  // Where the engine keeps them a second time.
+  const row = { ...entry, message, toolUseResult: undefined };
+  return row;
+}
+
 /** Null for a session that has no stored conversation yet. */
 export async function buildSharePayload(store: SessionPersistenceService, session: SessionInstance) {
   const { entries, metadata, runtimeBinding } = await readStoredTranscript(store, session);
@@ -36,7 +58,7 @@ export async function buildSharePayload(store: SessionPersistenceService, sessio
     lastUsedAt: metadata.lastMessageAt ?? metadata.lastUsedAt ?? session.lastMessageAt,
     sdkSessionId,
     entries: await Promise.all(
-      entries.map((entry) => withTableRows(entry, (path) => readShownFile(session, path))),
+      entries.map((entry) => withTableRows(withoutSeenFiles(entry), (path) => readShownFile(session, path))),
     ),
     tokenUsage: metadata.tokenUsage ?? session.tokenUsage,
   };

@@ -26,8 +26,8 @@ async function setUp() {
     services: { backendFetch },
     log: sessionLog,
   };
-  function converse(answer = 'Here is the plan'): void {
-    const rows = [userEntry('u', '<script>alert(1)</script>'), assistantEntry('a', answer)];
+  function converse(answer = 'Here is the plan', ...steps: object[]): void {
+    const rows = [userEntry('u', '<script>alert(1)</script>'), ...steps, assistantEntry('a', answer)];
     setLocalClaudeSdkRuntimeBinding(session, {
       sdkSessionId: writeEngineTranscript(workspace.rootPath, rows),
       sdkCwd: workspace.rootPath,
@@ -78,6 +78,17 @@ test('a shared table has the rows that the chat shows from a file, and no more o
   const page = await (await fetch(session.sharedUrl!)).text();
   expect(page).toMatch(/<td[^>]*>Ada<.*gone\.json/s);
   expect(page).not.toContain('secret');
+});
+
+test('photos that the agent has looked at do not make a chat too large to share', async () => {
+  const { context, session, converse } = await setUp();
+  const data = 'A'.repeat(13 * 1024 ** 2);
+  const photo = { type: 'image' as const, source: { type: 'base64', media_type: 'image/jpeg', data } };
+  converse('Marked.', assistantEntry('r', [{ type: 'tool_use', id: 't', name: 'Read', input: {} }]), {
+    ...userEntry('p', [{ type: 'tool_result', tool_use_id: 't', content: [photo] }]),
+    toolUseResult: { type: 'image', file: { base64: data } },
+  });
+  expect(await shareToViewer(context, session.id)).toMatchObject({ success: true });
 });
 
 test('a share that the backend has lost is forgotten when it is revoked or updated', async () => {
