@@ -35,6 +35,7 @@ test.each([
   '1. Run\n   ```sh\n   npm test\n   ```\n2. Read\n   | a | b |\n   | --- | --- |\n   | 1 | 2 |',
   '1. [ ] **open**\n2. [x] done\n   - [x] too',
   '1. [x] done\n\n   More',
+  '- [x] done\n- [ ]\n- [ ] open\n  - [ ]',
   '0. Plan\n1. Start\n   - now',
   'See [the **docs**][1], 5 [1][2] and net[^n]\n\n[1]: https://a.example/b_c "Docs"\n[2]: /b\n\n[^n]: *all*',
 ])('writes %j as it was read', (markdown) => {

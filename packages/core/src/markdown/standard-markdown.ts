@@ -4,6 +4,7 @@ import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
 import { withDrawnFigures } from '../text/raised-figures';
+import { withEmptyTasks } from './empty-tasks';
 import { isTooDeep } from './markdown-depth';
 import { AS_MEANT } from './markdown-plugins';
 import { meaningForAll, meaningOf } from './meaning-for-all';
@@ -31,7 +32,10 @@ const ourReader = unified()
   .freeze();
 
 /** Who edits a document sees each address where it stands in the file. */
-const ourDocumentReader = ourReader().use(without('definition', 'gfmFootnoteDefinition')).freeze();
+const ourDocumentReader = ourReader()
+  .use(without('definition', 'gfmFootnoteDefinition'))
+  .use(withEmptyTasks)
+  .freeze();
 
 const ourMailReader = ourReader()
   .use(withWrittenLines)
