@@ -672,18 +672,19 @@ test('a document that two agents name at once is kept until neither can write ov
   session.sessionState = 'running';
   const letter = join(tempDir(), 'Clarke.docx');
   writeFileSync(letter, 'Corrected');
-  const [read, build] = ['cat', 'node build.js'].map((command) => ({
+  const [sign, build] = ['node sign.js', 'node build.js'].map((command) => ({
     tool_name: 'Bash',
     tool_input: { command: `${command} "${letter}"` },
     tool_use_id: command,
   })) as [ToolCall, ToolCall];
   const guard = guardFiles(session);
-  await Promise.all([guard.beforeCall(read), guard.beforeCall(build)]);
-  expect(await guard.afterCall(read)).toBeUndefined();
+  await Promise.all([guard.beforeCall(sign), guard.beforeCall(build)]);
+  await appendFile(letter, ' and signed');
+  expect(await guard.afterCall(sign)).toBeUndefined();
   await fileClockPasses();
   writeFileSync(letter, 'Dear Ms Clarke');
   const [, copy = ''] = /kept as "(.+?)"/.exec((await guard.afterCall(build)) ?? '') ?? [];
-  expect(readFileSync(copy, 'utf8')).toBe('Corrected');
+  expect(readFileSync(copy, 'utf8')).toBe('Corrected and signed');
 });
 
 async function startWithReadFile(name: string) {

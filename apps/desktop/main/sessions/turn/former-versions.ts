@@ -313,6 +313,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
         );
         for (const { path } of changed) earlier.add(path);
         untold.push(...(await findLosses(disk, files)));
+        // Another may write over what this one has moved or continued.
+        if (atWork.size > 0) await keepAll(disk, files);
       });
       const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
       const notes: string[] = [];
