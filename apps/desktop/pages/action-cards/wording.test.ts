@@ -6,7 +6,7 @@ import { formatWatcherExpiry } from './watchers/format-watcher-expiry';
 const NOW = new Date(2026, 0, 5).getTime();
 const DAY = 86_400;
 
-// A year is shown only where it is another than this one.
+// A year is left out only of days that are still to come in this one.
 beforeEach(() => void vi.setSystemTime(NOW));
 afterEach(() => void vi.useRealTimers());
 
@@ -79,6 +79,7 @@ test.each([
   // In Berlin the clocks skip this hour.
   ['2026-03-29T02:30', '2026-03-29T02:45', 'Asia/Tokyo', 'Sunday, March 29, 2:30 AM - 2:45 AM'],
   ['2025-05-04T14:00', '2025-05-04T15:00', '', 'Sunday, May 4, 2025, 2:00 PM - 3:00 PM'],
+  ['2026-01-03T14:00', '2026-01-03T15:00', '', 'Saturday, January 3, 2026, 2:00 PM - 3:00 PM'],
   ['2026-05-02', '2026-05-03', 'Asia/Tokyo', 'Saturday, May 2, all day'],
   ['2026-05-29', '2026-06-01', '', 'Friday, May 29 - Sunday, May 31, all day'],
   ['2026-05-02', '2026-05-02', '', 'Saturday, May 2, 12:00 AM - 12:00 AM'],

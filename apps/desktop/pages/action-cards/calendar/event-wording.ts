@@ -1,6 +1,7 @@
 import { lastWholeDay } from '@ostral/action-cards-core/params/calendar-event';
 import { formatOrdinal } from '@ostral/core/automations/schedule-form';
 
+const DAY_MS = 24 * 60 * 60 * 1000;
 const FREQUENCY_WORDS = new Map([
   ['HOURLY', ['hourly', 'hours']],
   ['DAILY', ['daily', 'days']],
@@ -50,8 +51,8 @@ function wallClock(text: string, eventZone: string) {
   const namedZone = isTimeZone(eventZone) ? eventZone : undefined;
   const timeZone = offset ? namedZone : 'UTC';
   const yearOf = date.toLocaleDateString('en', { timeZone, year: 'numeric' });
-  // A wrong year is a mistake that models make, and one that nobody would see otherwise.
-  const year = yearOf === `${new Date().getFullYear()}` ? undefined : 'numeric';
+  // A wrong year is a mistake that models make, above all when it ends, and one that nobody would see otherwise.
+  const isAhead = yearOf === `${new Date().getFullYear()}` && date.getTime() > Date.now() - DAY_MS;
   return {
     isInEventZone: timeZone !== undefined,
     date: date.toLocaleDateString(undefined, { timeZone }),
@@ -60,7 +61,7 @@ function wallClock(text: string, eventZone: string) {
       weekday: 'long',
       month: 'long',
       day: 'numeric',
-      year,
+      year: isAhead ? undefined : 'numeric',
     }),
     time: date.toLocaleTimeString(undefined, {
       timeZone,
