@@ -68,7 +68,7 @@ export const AutoLink = Extension.create({
 });
 
 /** What is drawn as a link by itself, unlike the name of a file or a site. */
-const IS_ADDRESS = /^(?:https?:\/\/|www\.)|@/i;
+export const IS_ADDRESS = /^(?:https?:\/\/|www\.)|@/i;
 
 /** Whether a link's text is its address. The browser copies "www.a.example" with a stroke at its end. */
 const isBare = (text: string, href: string) =>

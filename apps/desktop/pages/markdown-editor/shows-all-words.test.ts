@@ -28,7 +28,7 @@ test.each([
   'Hi Bo,\n\nun**believ**able, file\\_name &amp; R&D &#39;x&#39; &nbsp; 5 < 6  \nAda',
   '1. Book\n2. Send\n   - [x] to Cy\n   - [ ] to Di\n\nThen\n\n3. Call\n\n> 1. a\n> 2. b',
   '| Item | Price |\n|:--|--:|\n| **Tea** | £4.50 | more |\n\n```sh\nnpm test # 1\n```',
-  '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example)',
+  '[**A** plan](https://a.example/b_c "Title"), <bo@example.com>, [**x_y@a.example**](mailto:x_y@a.example), [prices.md](prices.md)',
   '[https://a.example](https://a.example) ![chart](a.png "Chart") <b>c</b> or</not:this> <?nor:this?> <![CDATA[nor:this]]>',
   'مرحبا **بكم** می‌خواهم 日本語 हिन्दी 👩🏽‍🚀 ❤️ 1️⃣ soft\u00adhyphen no\u00a0break',
   '- 12. Januar: Ski\n- 18. Januar: Test\n\n1. 3. Mai',

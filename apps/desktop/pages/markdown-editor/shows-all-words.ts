@@ -1,5 +1,6 @@
 import { decodeHtmlEntities } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import { IS_ADDRESS } from './auto-link';
 import { linkTargetOf } from './link-targets';
 
 /** A draft is rid of these, but an entity in it can still stand for one. */
@@ -9,7 +10,7 @@ const SIGNS = /[\s!-*,-/:-@[-`{-~−]/g;
 const TEXT_SIGNS = /[*_`\\]/g;
 /** A ticked box, a blank, and the tags around figures that are drawn raised. */
 const WORDLESS = /\[x\](?!\()|&nbsp;|<\/?su[bp]>/gi;
-/** A link whose text is its address, which is drawn once. */
+/** A link whose text is where it leads. An address is drawn once, and the name of a file is not. */
 const BARE_LINK = /\[([^[\]]+)\]\((?:mailto:|http:\/\/)?\1\)/g;
 
 /** What the editor draws, and the link targets that are listed below it, in the order of the Markdown. */
@@ -34,6 +35,9 @@ function wordsOf(text: string): string {
 
 /** False where the words of the Markdown are not just those to be seen, whatever the reason. */
 export function showsAllWords(doc: Node, markdown: string): boolean {
-  const written = markdown.replace(UNDRAWN, '').replace(TEXT_SIGNS, '').replace(BARE_LINK, '$1');
+  const written = markdown
+    .replace(UNDRAWN, '')
+    .replace(TEXT_SIGNS, '')
+    .replace(BARE_LINK, (link, text) => (IS_ADDRESS.test(text) ? text : link));
   return wordsOf(drawnText(doc)) === wordsOf(written);
 }
