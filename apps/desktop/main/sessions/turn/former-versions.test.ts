@@ -895,3 +895,58 @@ test('the workbook as the user left it outlasts what a script saves after each o
   const copies = [...((await guard.afterCall(command)) ?? '').matchAll(/kept as "(.+?)"/g)];
   expect(copies.map(([, copy = '']) => readFileSync(copy, 'utf8'))).toEqual(['With photos', 'Row 60']);
 });
+
+test('whatever the user and commands do to the same documents, the agent hears where each text of the user is that a command took away', async () => {
+  const app = await startSessionManager();
+  /** Many things in a row, which are the same for the same seed. */
+  async function live(seed: number): Promise<void> {
+    let state = seed;
+    const random = (count: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % count;
+    };
+    const session = await app.create();
+    session.sessionState = 'running';
+    const guard = guardFiles(session);
+    const folder = tempDir();
+    const documents = ['1.docx', '2.docx', '3.csv'].map((name) => join(folder, name));
+    const listTexts = () => documents.flatMap((path) => (existsSync(path) ? readFileSync(path, 'utf8') : []));
+    const history: string[] = [];
+    async function change(who: string): Promise<void> {
+      const [path = '', other = ''] = [random(3), random(3)].map((index) => documents[index]);
+      const act = ['write', 'write', 'append', 'move', 'delete'][random(5)];
+      history.push(`${who}: ${act} ${basename(path)} ${act === 'move' ? basename(other) : ''}`);
+      await fileClockPasses();
+      if (act === 'write') writeFileSync(path, `${who} ${history.length};`);
+      else if (act === 'delete') rmSync(path, { force: true });
+      else if (existsSync(path)) act === 'move' ? renameSync(path, other) : await appendFile(path, 'more;');
+      await fileClockPasses();
+    }
+    for (let step = 0; step < 25; step += 1) {
+      if (random(3) === 0) session.processingGeneration += 1;
+      for (let count = random(3); count > 0; count -= 1) await change('user');
+      const before = listTexts().filter((text) => text.startsWith('user'));
+      const calls = ['a', 'b'].slice(random(2)).map((id) => ({
+        tool_name: 'Bash',
+        tool_input: { command: `cd "${folder}"; node build.js` },
+        tool_use_id: id,
+      }));
+      for (const call of calls) await guard.beforeCall(call);
+      let told = '';
+      for (const call of calls) {
+        for (let count = random(3); count > 0; count -= 1) await change('agent');
+        told += await guard.afterCall(call);
+        history.push('end of a call');
+      }
+      const copies = [...told.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) =>
+        readFileSync(copy, 'utf8'),
+      );
+      const isThere = (text: string) => [...listTexts(), ...copies].some((other) => other.startsWith(text));
+      expect(
+        before.filter((text) => !isThere(text)),
+        history.slice(-20).join('\n'),
+      ).toEqual([]);
+    }
+  }
+  await Promise.all(Array.from({ length: 8 }, (_, index) => live(index + 1)));
+});
