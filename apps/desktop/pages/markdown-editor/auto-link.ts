@@ -14,14 +14,17 @@ function leadTo(address: string, isWeb: boolean): string {
   return /^http/i.test(address) ? address : `http://${address}`;
 }
 
+/** The name of a file beside a memory would lead to the window's own page, which no browser finds. */
+const leadsOut = (href: string | null) => URL.canParse(href ?? '');
+
 function findAddresses(doc: Node): DecorationSet {
   const links: Decoration[] = [];
   const title = isMac() ? '⌘-click to open' : 'Ctrl+click to open';
   doc.descendants((node, position) => {
-    if (node.marks.some(({ type }) => type.name === 'link'))
+    const link = node.marks.find(({ type }) => type.name === 'link');
+    if (link && leadsOut(link.attrs.href))
       links.push(Decoration.inline(position, position + node.nodeSize, { title }));
-    if (node.type.spec.code || node.marks.some(({ type }) => type.spec.code || type.name === 'link'))
-      return false;
+    if (link || node.type.spec.code || node.marks.some(({ type }) => type.spec.code)) return false;
     for (const { 0: address, index, groups } of node.text?.matchAll(ADDRESS) ?? [])
       links.push(
         Decoration.inline(position + index, position + index + address.length, {
@@ -43,7 +46,7 @@ function openOnlyWithKey(event: MouseEvent): void {
   const link = findLink(event);
   if (!link) return;
   event.preventDefault();
-  if (hasKey(event)) void openLink(link.href);
+  if (hasKey(event) && leadsOut(link.getAttribute('href'))) void openLink(link.href);
 }
 
 /** Draws the addresses of a text as links. */

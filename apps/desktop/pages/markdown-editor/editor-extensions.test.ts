@@ -496,7 +496,7 @@ test('addresses link without what surrounds them, and lead where they say, also 
 test('a click in a link puts the caret there, and opens it only with the key for that', () => {
   const openUrl = vi.fn(async () => {});
   installBridge({ openUrl });
-  const editor = load('See https://a.example/x or [here](https://a.example/y)');
+  const editor = load('See https://a.example/x or [here](https://a.example/y), not [prices](prices.md)');
   for (const ctrlKey of [false, true])
     for (const link of editor.view.dom.querySelectorAll('a'))
       expect(link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ctrlKey }))).toBe(
