@@ -26,6 +26,13 @@ function createAddressBook(account: string): DatabaseSync {
   return db;
 }
 
+function changeNumber(phone: string): void {
+  using db = new DatabaseSync(
+    join(home, 'Library/Application Support/AddressBook/Sources/icloud/AddressBook-v22.abcddb'),
+  );
+  db.prepare('UPDATE ZABCDPHONENUMBER SET ZFULLNUMBER = ? WHERE ZOWNER = 5').run(phone);
+}
+
 beforeEach(() => {
   home = freshHome();
   vi.stubEnv('OSTRAL_CONFIG_DIR', home);
@@ -96,15 +103,22 @@ test('one of two people of a name keeps their row when all that reached them has
   db.exec(
     `INSERT INTO ZABCDRECORD VALUES (5, 'Ada', 'Yonath', NULL, NULL); INSERT INTO ZABCDPHONENUMBER VALUES (5, '+1 6')`,
   );
-  using own = new DatabaseSync(
-    join(home, 'Library/Application Support/AddressBook/Sources/icloud/AddressBook-v22.abcddb'),
-  );
-  own.exec(`UPDATE ZABCDPHONENUMBER SET ZFULLNUMBER = '+1 8' WHERE ZOWNER = 5`);
+  changeNumber('+1 8');
   await sync();
   expect(readContactsTable().rows.slice(1)).toMatchObject([
     { phone: '', email: 'yonath@example.com', relationship: '' },
     { mention: 'Ada Yonath (+1 8)', phone: '+1 8', relationship: 'Tenant' },
     { phone: '+1 6', relationship: '' },
+  ]);
+});
+
+test('a person whose number and address are on two cards keeps one row when the number changes', async () => {
+  await sync();
+  writeContactsFile('| Ada | Ada Yonath | +1 5 | yonath@example.com | Tenant |\n');
+  changeNumber('+1 8');
+  await sync();
+  expect(readContactsTable().rows).toMatchObject([
+    { phone: '+1 8', email: 'yonath@example.com', relationship: 'Tenant' },
   ]);
 });
 

@@ -69,13 +69,16 @@ interface Change {
   now: ReadonlySet<string>;
 }
 
-/** Finds who has a new number or address in place of the last one, also among namesakes. */
-function wasReachedBy(
-  { cards }: AddressBookContact,
-  entries: readonly string[],
+/** The row with what reaches a person, or reached them at the last merge: all of it may have changed. */
+function findRow(
+  rows: readonly ContactsRow[],
+  person: AddressBookContact,
   { before }: Change,
-): boolean {
-  return entries.some((entry) => cards.some((card) => before.has(stampOf(card, entry))));
+): ContactsRow | undefined {
+  const reachedBefore = (entry: string) => person.cards.some((card) => before.has(stampOf(card, entry)));
+  const find = (isOf: (entries: string[]) => boolean) =>
+    rows.find(({ phone, email }) => isOf(listOf(`${phone},${email}`)));
+  return find((entries) => isReachedBy(person, entries)) ?? find((entries) => entries.some(reachedBefore));
 }
 
 /** Only what has changed in the address book: the user and the agent delete, correct and add, too. */
@@ -107,14 +110,13 @@ function mergeContactsIntoTable(
   for (const [key, cards] of Map.groupBy(contacts, ({ name }) => keyOf(name))) {
     const named = rowsByName.get(key) ?? [];
     const namesakes = joinCards(cards);
-    for (const person of namesakes) {
+    // All are found before the first row changes: one row can be that of two cards.
+    const found = namesakes.map((person) => ({
+      person,
+      known: findRow(named, person, change) ?? (namesakes.length === 1 ? named[0] : undefined),
+    }));
+    for (const { person, known } of found) {
       const { name, org, title } = person;
-      const findRow = (isOf: (entries: string[]) => boolean) =>
-        named.find(({ phone, email }) => isOf(listOf(`${phone},${email}`)));
-      const known =
-        findRow((entries) => isReachedBy(person, entries)) ??
-        findRow((entries) => wasReachedBy(person, entries, change)) ??
-        (namesakes.length === 1 ? named[0] : undefined);
       const phone = applyChange(name, listOf(known?.phone ?? ''), person.phones, change).join(', ');
       const email = applyChange(name, listOf(known?.email ?? ''), person.emails, change).join(', ');
       if (known) updateRow(known, phone, email);
