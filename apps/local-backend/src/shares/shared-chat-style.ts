@@ -22,6 +22,7 @@ section input { width: auto; height: auto; margin: 0 6px 0 0; }
 section blockquote { margin: 0 0 12px; padding-inline-start: 12px; border-inline-start: 2px solid var(--line); }
 section hr { margin: 20px 0; border: 0; border-top: 1px solid var(--line); }
 section code { padding: 2px 4px; font: 0.92em ui-monospace, monospace; background: var(--tint); border-radius: 4px; }
+section .formula { display: block; margin: 0 0 12px; overflow: auto hidden; }
 section pre { padding: 12px; overflow-x: auto; white-space: pre; background: var(--tint); border-radius: 8px; }
 section pre code { padding: 0; background: none; }
 .table { margin: 0 0 12px; overflow-x: auto; border: 1px solid var(--line); border-radius: 8px; }

@@ -71,6 +71,8 @@ export async function renderSharedChat({ entries }: z.output<typeof sharedChat>)
 
   for (const entry of entries.filter(isTopLevelMessage)) {
     if (entry.type === 'user' && !isFromUser(entry)) continue;
+    const files = entry.type === 'user' ? (entry.ostral?.attachments ?? []) : [];
+    for (const { name } of files) add(html`<section class="user" aria-label="File">${name}</section>`);
     for (const block of blocksOf(entry)) {
       if (block.type === 'tool_use') {
         const asked = parseAskUserQuestionInput(block.name, block.input);

@@ -44,6 +44,8 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
         '```pdf-preview\n{"items":[{"src":"/secret/a.pdf"},{"src":"/secret/b.pdf","label":"Offer"}]}\n```',
       ),
     ),
+    says('assistant', text('Half is $$\\frac{1}{2}$$:\n\n$$\n\\sqrt{4}=2\n$$\n\n$$\\frac{$$')),
+    { ...says('user'), ostral: { attachments: [{ name: 'Exam.pdf', storedPath: '/secret/Exam.pdf' }] } },
     { type: 'assistant' },
   ];
   const shared = await backend.send('POST', '/s/api', { id: 'c', name: 'Trip', entries });
@@ -72,6 +74,10 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<a href="https://a.example" rel="noreferrer">site</a> x',
     'file &lt;script&gt;alert(1)&lt;/script&gt; chart',
     '>13.\u00a0</span>Test</li>',
+    '<mfrac><mn>1</mn><mn>2</mn></mfrac>',
+    'display="block"><semantics><mrow><msqrt>',
+    '<code>\\frac{</code>',
+    '>Exam.pdf</section>',
   ])
     expect(body).toContain(part);
   expect(body).not.toMatch(/secret|Hidden|<script|<img|<ol|AskUserQuestion/);
