@@ -86,6 +86,15 @@ test.each([
   expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML());
 });
 
+test('a table that is edited once the list above it is deleted stays a table', () => {
+  const table = '| a | b |\n| --- | --- |\n| 1 | 2 |';
+  const editor = load(`- milk\n- eggs\n- tea\n\n${table}`);
+  const exporter = new MarkdownExporter(`- milk\n- eggs\n- tea\n\n${table}`);
+  editor.view.dispatch(editor.state.tr.delete(0, Number(editor.state.doc.firstChild?.nodeSize)));
+  editor.view.dispatch(editor.state.tr.insertText('3', 4));
+  expect(exporter.export(editor)).toBe(table.replace('a', '3a'));
+});
+
 test('what is added below code that nothing ends stands below it', () => {
   const text = 'Run:\n```sh\nls';
   const editor = load(inStandardMarkdown(text));

@@ -32,7 +32,8 @@ interface Block {
 }
 
 const BLANK_LINE = /\n[ \t>]*\n/;
-const LINE_START = /^\s*(?:[-+*]\s+)?/;
+/** Not of the row of a table. */
+const LINE_START = /^\s*(?:[-+*]\s+)?(?!\|)/;
 
 /** The lines of a block that has taken the place of one in the source. New ones begin like those, as in "    * tea". */
 function keepLines(bare: string, escaped: string, source?: SourceBlock): string {
