@@ -38,11 +38,10 @@ test('a navigation that the browser itself begins leaves the page in place', asy
   expect(await page.evaluate(() => [location.href, typeof window.ostral])).toEqual([ownUrl, 'object']);
 });
 
-test("what the system hands to the application's browser reaches the user's, or brings a window back", async ({
+test("a link that opens as a tab of the application's browser reaches the user's, and on macOS the Dock brings a window back", async ({
   driver,
   display,
 }) => {
-  test.skip(!existsSync('/Applications'), 'only macOS hands links to whichever copy of a browser runs');
   const requests: (string | undefined)[] = [];
   const site = await startLoopbackServer(({ url }, response) => response.end(String(requests.push(url))));
   const browser = findBrowser();
@@ -59,7 +58,7 @@ test("what the system hands to the application's browser reaches the user's, or 
     host.app.on('activate', () => notes.push('activated'));
     return `${host.app.getUserDataPath()}/window-profile`;
   });
-  // Stands in for the system: it too reaches whichever browser already runs.
+  // Stands in for the browser's menu and for macOS, which also reach whichever browser already runs.
   const hand = (...pages: string[]) =>
     execFileSync(browser, [`--user-data-dir=${profile}`, ...pages], {
       env: { ...process.env, ...display.env, HOME: driver.home },
@@ -70,12 +69,13 @@ test("what the system hands to the application's browser reaches the user's, or 
   await expect
     .poll(() => existsSync(opened) && readFileSync(opened, 'utf8'))
     .toBe(`${site.url}/once?key=1\n`);
+  expect(requests).toEqual([]);
+  await site.close();
+  if (!existsSync('/Applications')) return;
   await app.inMain(({ host }) => host.windows.getAll()[0]?.close());
   hand();
   await expect.poll(() => app.inMain(({ notes }) => notes)).toEqual(['activated']);
   await expect.poll(() => page.context().pages()).toEqual([]);
-  expect(requests).toEqual([]);
-  await site.close();
 });
 
 test.describe('without a file dialog of the system', () => {

@@ -51,13 +51,16 @@ export function createChromiumHost(options: ChromiumHostOptions): Host {
   }
 
   /**
-   * macOS hands links, and clicks on the Dock's icon, to whichever copy of a browser runs: to this one as well. A click
-   * there shows as the browser's own new-tab page.
+   * A link that the user opens from the browser's own menu comes as a new tab here. macOS hands links, and clicks on the
+   * Dock's icon, to whichever copy of a browser runs: to this one as well. A click there shows as the browser's own
+   * new-tab page.
    */
   function onOutsidePage(url: string): void {
-    if (process.platform !== 'darwin') return;
-    if (!/^(https?|file):/.test(url)) events.emit('activate');
-    else browserProcess?.openForUser(url).catch((error) => reportFailure('Could not open a link:', error));
+    // A relative link means nothing to another browser.
+    if (url.startsWith(`${PAGE_ORIGIN}/`)) return;
+    if (/^(https?|file):/.test(url))
+      browserProcess?.openForUser(url).catch((error) => reportFailure('Could not open a link:', error));
+    else if (process.platform === 'darwin') events.emit('activate');
   }
 
   async function startBrowser(userDataDir: string): Promise<void> {
