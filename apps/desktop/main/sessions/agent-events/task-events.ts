@@ -1,6 +1,7 @@
 import type { AgentEventOf } from '@ostral/core/agent/agent-event';
 import { pickDefined } from '@ostral/core/records/pick';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
+import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
 import { removeBackgroundTaskById, upsertBackgroundTask } from '../background/background-task-list';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -12,16 +13,19 @@ export function processBackgrounded(
   event: AgentEventOf<'task_backgrounded' | 'shell_backgrounded'>,
 ): void {
   const { toolUseId, intent } = event;
+  const id = event.type === 'task_backgrounded' ? event.taskId : event.shellId;
+  // The engine tells of a command that ends just as it moves there in this order.
+  if (session.entries.some((entry) => getTaskNotificationTaskId(entry) === id)) return;
   const task = { sourceCallId: toolUseId, toolUseId, startTime: Date.now(), elapsedSeconds: 0, intent };
   if (event.type === 'task_backgrounded') {
-    upsertBackgroundTask(context, session, { ...task, id: event.taskId, type: 'agent' });
+    upsertBackgroundTask(context, session, { ...task, id, type: 'agent' });
     return;
   }
   if (event.command) {
     session.backgroundShellCommands.set(event.shellId, event.command);
     context.log.info(`Stored command for shell ${event.shellId}`);
   }
-  upsertBackgroundTask(context, session, { ...task, id: event.shellId, type: 'shell' });
+  upsertBackgroundTask(context, session, { ...task, id, type: 'shell' });
 }
 
 export function processTaskNotification(

@@ -914,6 +914,15 @@ test('a failure stays above what the agent makes of its command in the backgroun
   expect(transcriptOf(session)).toEqual([...failed, 'assistant: It has finished.']);
 });
 
+test('a command that ends just as it moves to the background does not run on there', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  app.model.script(toolUse('Bash', { command: 'sleep 1.02', timeout: 1000 }), 'Counted.');
+  await app.turn(session, 'Count them');
+  await eventually(() => expect(transcriptOf(session)).toContain('task_notification'));
+  await eventually(() => expect(session.backgroundTasks).toEqual([]));
+});
+
 test('a command in the background neither sets the agent of an archived chat to work nor ends another one', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
