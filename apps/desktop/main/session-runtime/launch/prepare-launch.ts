@@ -3,7 +3,7 @@ import { isSessionConnectionBound } from '@ostral/core/sessions/session-binding'
 import type { SessionInstance } from '../../sessions/session-instance';
 import { buildOAuthTokenRefreshCallback, type TokenRefresh } from '../auth/token-refresh';
 import type { SessionRuntimeBinding } from '../local/runtime-binding';
-import { ensureLocalClaudeSdkCwdBinding } from '../local/sdk-cwd-integrity';
+import { ensureLocalClaudeSdkCwdBinding, workInChosenFolder } from '../local/sdk-cwd-integrity';
 import {
   createLocalClaudeSdkSessionIdCallbacks,
   type SdkSessionIdCallbacks,
@@ -130,6 +130,7 @@ export async function prepareSessionRuntimeLaunch(
   session.envOverrides = launchContext.envOverrides;
   session.agentCredentialSnapshot = launchContext.credentialSnapshot;
   await ensureLocalClaudeSdkCwdBinding(session, services);
+  await workInChosenFolder(session);
 
   const launch = describeLaunch(session, launchContext, request, services);
   const { blockedToolNames } = launch.launchPlan;

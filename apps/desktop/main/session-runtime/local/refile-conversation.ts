@@ -23,8 +23,8 @@ interface Move {
 }
 
 /**
- * Lets a chat go on in a folder of its own. The conversation names that in place of the former one, or the agent would
- * go on with the files there. Where it works in a folder that the user chose, it stays.
+ * Lets a chat go on in another folder. The conversation names that in place of the former one, or the agent would go on
+ * with the files there, unless they stay.
  */
 export async function refileConversation(
   session: BoundSession & { workingDirectory?: string; entries?: SessionEntry[] },
@@ -38,7 +38,8 @@ export async function refileConversation(
     const projectDir = sdkProjectDirFromCwd(sdkCwd);
     for (const path of [transcriptPath, transcriptPath.replace(/\.jsonl$/, '')]) {
       const target = join(projectDir, basename(path));
-      if (!existsSync(path) || existsSync(target)) continue;
+      // A chat that comes back to a folder may have left rows there.
+      if (!existsSync(path) || path === target) continue;
       await cp(path, target, { recursive: true, preserveTimestamps: true });
       if (!isShared) await rm(path, { recursive: true });
     }

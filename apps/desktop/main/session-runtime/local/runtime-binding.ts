@@ -93,7 +93,7 @@ export function runtimeTraceAttributes(session: BoundSession): Record<string, st
   };
 }
 
-/** The engine's working folder follows the user's choice only until the engine has written a transcript. */
+/** Until the engine has written a transcript, its working folder just follows the user's choice. Later the next launch moves both. */
 export function retargetRuntimeBindingForWorkingDirectory(
   session: BoundSession,
   directory: string,

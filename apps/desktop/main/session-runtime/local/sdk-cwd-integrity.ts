@@ -9,6 +9,7 @@ import { findFolder, isFolderThere } from '@ostral/shared/files/folder-reach';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
+import { realPathOrSelf } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
 import { updateSessionMetadata } from '@ostral/shared/sessions/storage';
@@ -93,6 +94,27 @@ async function leaveLostFolder(session: LaunchedSession): Promise<void> {
   if (!from || from === ownCwd) return;
   await refileConversation(session, { from, to: ownCwd, keepsPaths: true });
   await updateSessionMetadata(rootPath, session.id, { sdkCwd: ownCwd });
+}
+
+/** The folder that the user has chosen for the chat since its engine began to work in another. */
+export function newlyChosenFolder(session: BoundSession & { workingDirectory?: string }): string | undefined {
+  const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
+  if (!sdkSessionId || !sdkCwd || !session.workingDirectory) return undefined;
+  const chosen = expandPath(session.workingDirectory);
+  const isOther = realPathOrSelf(chosen) !== realPathOrSelf(sdkCwd);
+  return isOther && isFolderThere(chosen) ? chosen : undefined;
+}
+
+/**
+ * The agent works where the chat says, by the instructions there. Call this only while the chat has no agent, whose
+ * engine would go on writing in the former place.
+ */
+export async function workInChosenFolder(session: LaunchedSession): Promise<void> {
+  const to = newlyChosenFolder(session);
+  const { sdkCwd: from } = localClaudeSdkRuntimeBindingFromSession(session);
+  if (!to || !from) return;
+  await refileConversation(session, { from, to, keepsPaths: true });
+  await updateSessionMetadata(session.workspace.rootPath, session.id, { sdkCwd: to });
 }
 
 /** Run before each launch: the engine can resume a session only in the folder where it began. */

@@ -13,7 +13,7 @@ import { ensureLocalClaudeSdkCwdBinding, findFoldersOf } from '../../session-run
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { dropAgentOfLostFolder } from '../turn/drop-agent';
+import { dropAgentOfFormerFolder } from '../turn/drop-agent';
 import { buildForkSessionTitle } from '../turn/session-title';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
@@ -43,7 +43,7 @@ async function makeFork(
   if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
     throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
 
-  dropAgentOfLostFolder(source);
+  dropAgentOfFormerFolder(source);
   // It may have been moved since its agent last worked.
   await ensureLocalClaudeSdkCwdBinding(source, context);
   const title = buildForkSessionTitle(source);

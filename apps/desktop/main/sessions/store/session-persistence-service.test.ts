@@ -280,7 +280,7 @@ test('a deleted session stays deleted, and a deletion that fails says so', async
   await expect(service.discardSessionPersistence(blocked)).rejects.toThrow('Could not delete');
 });
 
-test("the engine folder follows the working directory only before the first turn, and is the chat's once that is gone", async () => {
+test("the engine folder follows the working directory at once before the first turn, and is the chat's once that is gone", async () => {
   const session = await setUpStore().create();
   const sdkCwd = join(tempDir(), 'gone');
   expect(retargetRuntimeBindingForWorkingDirectory(session, sdkCwd).retargetRuntimeCwd).toBe(true);

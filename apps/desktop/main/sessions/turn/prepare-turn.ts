@@ -26,7 +26,7 @@ import { syncDesktopSessionRegistryForSessionInstance } from './backend-registra
 import { describeChangedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
 import { describeChangedRecords } from './changed-records';
-import { dropAgentOfLostFolder } from './drop-agent';
+import { dropAgentOfFormerFolder } from './drop-agent';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';
@@ -217,7 +217,7 @@ export async function prepareTurn(
 
   await findFoldersOf(session);
   if (lifecycle.isSettled) return undefined;
-  if (!turn.replacesTurn) dropAgentOfLostFolder(session);
+  if (!turn.replacesTurn) dropAgentOfFormerFolder(session);
   const folder = folderOf(session);
   const isFolderGone = folder && !isFolderThere(expandPath(folder));
   const agent = await getOrCreateAgent(context, session, { forceCredentialRefresh, turnId });

@@ -591,6 +591,34 @@ test('chats whose folder was renamed go on in their own, and each is told', asyn
   expect(app.outcomes.every(({ reason }) => reason === 'complete')).toBe(true);
 });
 
+test('after another folder is chosen, the agent works there, by its instructions', async () => {
+  const app = await startSessionManager();
+  const [former, chosen] = [tempDir(), tempDir()] as [string, string];
+  for (const [folder, rule] of [
+    [former, 'Rule of 10b'],
+    [chosen, 'Rule of 10c'],
+  ] as const)
+    writeFileSync(join(folder, 'CLAUDE.md'), rule);
+  const { id } = await app.create({ ...SONNET, workingDirectory: former });
+  const write = async (text: string) => {
+    app.model.script(toolUse('Bash', { command: `echo ${text} > test.md` }), text);
+    await app.turn({ id }, `Write ${text}`);
+    return app.model.turns.at(-1)!.raw;
+  };
+  await write('first');
+  updateWorkingDirectory(app.manager.context, id, chosen);
+  const told = await write('second');
+  expect(told).toContain('Write first');
+  expect(told).toMatch(/Rule of 10b.*Rule of 10c.*Instructions no longer present/);
+  const tests = () => [former, chosen].map((folder) => readFileSync(join(folder, 'test.md'), 'utf8').trim());
+  expect(tests()).toEqual(['first', 'second']);
+
+  updateWorkingDirectory(app.manager.context, id, former);
+  await app.restart();
+  expect(await write('third')).toContain('Write second');
+  expect(tests()).toEqual(['third', 'second']);
+});
+
 test('a chat goes on with its files after its own folder was renamed', async () => {
   const app = await startSessionManager();
   const { id } = await app.create({ ...SONNET, workingDirectory: 'none' });

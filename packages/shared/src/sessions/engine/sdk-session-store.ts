@@ -28,7 +28,7 @@ function sdkPathHash(text: string): number {
   return hash;
 }
 
-function realPathOrSelf(path: string): string {
+export function realPathOrSelf(path: string): string {
   if (isOutOfReach(path)) return path;
   try {
     return realpathSync(path);
