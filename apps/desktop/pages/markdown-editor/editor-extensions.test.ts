@@ -86,13 +86,18 @@ test.each([
   expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML());
 });
 
-test('a table that is edited once the list above it is deleted stays a table', () => {
+test('tables that are edited once the blocks above them are deleted stay tables', () => {
   const table = '| a | b |\n| --- | --- |\n| 1 | 2 |';
-  const editor = load(`- milk\n- eggs\n- tea\n\n${table}`);
-  const exporter = new MarkdownExporter(`- milk\n- eggs\n- tea\n\n${table}`);
-  editor.view.dispatch(editor.state.tr.delete(0, Number(editor.state.doc.firstChild?.nodeSize)));
-  editor.view.dispatch(editor.state.tr.insertText('3', 4));
-  expect(exporter.export(editor)).toBe(table.replace('a', '3a'));
+  const text = `- milk\n- eggs\n- tea\n\n${table}\n> 75?\n${table}`;
+  const editor = load(inStandardMarkdown(text));
+  const exporter = new MarkdownExporter(text);
+  for (const index of [0, 1]) {
+    const start = index && Number(editor.state.doc.firstChild?.nodeSize);
+    editor.view.dispatch(editor.state.tr.delete(start, start + editor.state.doc.child(index).nodeSize));
+    editor.view.dispatch(editor.state.tr.insertText('3', start + 4));
+  }
+  const edited = table.replace('a', '3a');
+  expect(exporter.export(editor)).toBe(`${edited}\n\n${edited}`);
 });
 
 test('what is added below code that nothing ends stands below it', () => {

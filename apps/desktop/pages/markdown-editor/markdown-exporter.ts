@@ -32,6 +32,7 @@ interface Block {
 }
 
 const BLANK_LINE = /\n[ \t>]*\n/;
+const isTable = (node?: Node) => node?.type.name === 'table';
 /** Not of the row of a table. */
 const LINE_START = /^\s*(?:[-+*]\s+)?(?!\|)/;
 
@@ -132,6 +133,8 @@ export class MarkdownExporter {
       const known = source[places[index] ?? -1];
       const origin = source[origins[index] ?? -1];
       const text = known?.text ?? this.#spell(manager, node, true);
+      // A table is not read again, which takes long, so nothing new may touch it.
+      const isBelow = [nodes[index - 1], node].some(isTable) ? isBelowSame : isBelowOrigin;
       const isInPlace = isBelowSame?.[index] && isBelowSame[index + 1];
       return {
         node,
@@ -139,8 +142,8 @@ export class MarkdownExporter {
         kept: known
           ? text
           : keepLines(text, this.#spell(manager, node), origin?.escaped ? origin : undefined),
-        gap: (isBelowOrigin?.[index] && source[Number(origins[index]) - 1]?.gap) || '\n\n',
-        isSure: node.type.name === 'table' || (!!known && (isInPlace || !DEPENDENT.test(text))),
+        gap: (isBelow?.[index] && source[Number(origins[index]) - 1]?.gap) || '\n\n',
+        isSure: isTable(node) || (!!known && (isInPlace || !DEPENDENT.test(text))),
       };
     });
   }
