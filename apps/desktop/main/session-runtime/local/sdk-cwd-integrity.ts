@@ -101,8 +101,9 @@ export function newlyChosenFolder(session: BoundSession & { workingDirectory?: s
   const { sdkSessionId, sdkCwd } = localClaudeSdkRuntimeBindingFromSession(session);
   if (!sdkSessionId || !sdkCwd || !session.workingDirectory) return undefined;
   const chosen = expandPath(session.workingDirectory);
-  const isOther = realPathOrSelf(chosen) !== realPathOrSelf(sdkCwd);
-  return isOther && isFolderThere(chosen) ? chosen : undefined;
+  if (chosen === sdkCwd || !isFolderThere(chosen)) return undefined;
+  const isSame = isFolderThere(sdkCwd) && realPathOrSelf(chosen) === realPathOrSelf(sdkCwd);
+  return isSame ? undefined : chosen;
 }
 
 /**
