@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { cp, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -22,6 +22,10 @@ interface Move {
   keepsPaths?: boolean;
 }
 
+/** On Windows and most Macs, names that differ only in capitals are one. */
+const isSamePlace = (path: string, target: string) =>
+  existsSync(target) && realpathSync.native(path) === realpathSync.native(target);
+
 /**
  * Lets a chat go on in another folder. The conversation names that in place of the former one, or the agent would go on
  * with the files there, unless they stay.
@@ -33,27 +37,38 @@ export async function refileConversation(
   const binding = localClaudeSdkRuntimeBindingFromSession(session);
   const transcriptPath = await resolveLocalClaudeSdkTranscriptPath(session);
   const sdkCwd = binding.sdkCwd === from ? to : binding.sdkCwd;
+  const renamed: [former: string, current: string][] = keepsPaths ? [] : [[from, to]];
   if (transcriptPath && sdkCwd) {
-    // The engine looks for a transcript under the path of its folder. What its sub-agents wrote is in a folder beside it.
-    const projectDir = sdkProjectDirFromCwd(sdkCwd);
-    for (const path of [transcriptPath, transcriptPath.replace(/\.jsonl$/, '')]) {
-      const target = join(projectDir, basename(path));
-      // A chat that comes back to a folder may have left rows there.
-      if (!existsSync(path) || path === target) continue;
-      await cp(path, target, { recursive: true, preserveTimestamps: true });
+    // The engine looks for a transcript under the path of its folder.
+    const target = join(sdkProjectDirFromCwd(sdkCwd), basename(transcriptPath));
+    const move = async (path: string, place: string) => {
+      if (!existsSync(path) || isSamePlace(path, place)) return false;
+      await cp(path, place, { recursive: true, preserveTimestamps: true });
       if (!isShared) await rm(path, { recursive: true });
+      return true;
+    };
+    await move(transcriptPath, target);
+    // Beside it is what its sub-agents wrote, and long outputs, which the agent knows by their paths.
+    const [former, current] = [transcriptPath, target].map((path) => path.replace(/\.jsonl$/, '')) as [
+      string,
+      string,
+    ];
+    if (await move(former, current)) renamed.push([former, current]);
+    if (renamed.length > 0) {
+      const transcript = await readFile(target, 'utf8');
+      await atomicWriteFile(
+        target,
+        renamed.reduce((text, folders) => renameFolderInTranscript(text, ...folders), transcript),
+      );
     }
-    const target = join(projectDir, basename(transcriptPath));
-    if (!keepsPaths)
-      await atomicWriteFile(target, renameFolderInTranscript(await readFile(target, 'utf8'), from, to));
   }
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });
-  if (keepsPaths) return;
-  if (session.workingDirectory === from) session.workingDirectory = to;
+  if (!keepsPaths && session.workingDirectory === from) session.workingDirectory = to;
+  if (renamed.length === 0) return;
   session.entries = session.entries?.map((entry) => {
     const json = JSON.stringify(entry);
-    const renamed = renameFolder(json, from, to);
+    const current = renamed.reduce((text, folders) => renameFolder(text, ...folders), json);
     // A turn may hold the row that it has just added.
-    return renamed === json ? entry : JSON.parse(renamed);
+    return current === json ? entry : JSON.parse(current);
   });
 }

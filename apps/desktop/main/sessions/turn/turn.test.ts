@@ -6,6 +6,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -17,6 +18,7 @@ import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-sessio
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { perf } from '@ostral/shared/perf/perf';
+import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { watchEngines } from '@ostral/testkit/engines';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
@@ -617,6 +619,25 @@ test('after another folder is chosen, the agent works there, by its instructions
   await app.restart();
   expect(await write('third')).toContain('Write second');
   expect(tests()).toEqual(['third', 'second']);
+});
+
+test('a chat takes the long outputs of its commands along to another folder, and goes on there under a name in capitals', async () => {
+  const app = await startSessionManager();
+  const [folder, shouted] = ['docs', 'DOCS'].map((name) => join(tempDir(), name)) as [string, string];
+  for (const each of [folder, shouted]) mkdirSync(each);
+  const { id } = await app.create({ ...NAMED, workingDirectory: 'none' });
+  app.model.script(toolUse('Bash', { command: 'seq 60000' }), 'Counted.');
+  await app.turn({ id }, 'Count');
+  updateWorkingDirectory(app.manager.context, id, folder);
+  await app.turn({ id }, 'Thanks');
+  const [, output] = /saved to: (.+?\.txt)/.exec(app.model.turns.at(-1)!.raw) ?? [];
+  expect(readFileSync(JSON.parse(`"${output}"`), 'utf8')).toContain('59999');
+
+  // As on a Mac, where both names are one.
+  symlinkSync(sdkProjectDirFromCwd(folder), sdkProjectDirFromCwd(shouted), 'junction');
+  updateWorkingDirectory(app.manager.context, id, shouted);
+  expect(await app.turn({ id }, 'And on')).toMatchObject({ reason: 'complete' });
+  expect(app.model.turns.at(-1)?.raw).toContain('Thanks');
 });
 
 test('a chat goes on with its files after its own folder was renamed', async () => {
