@@ -7,7 +7,7 @@ interface Change {
   pieces: string[];
 }
 
-function listChanges(before: string[], after: string[]): Change[] {
+export function listChanges(before: string[], after: string[]): Change[] {
   const changes: Change[] = [];
   let at = 0;
   for (const { value, added, removed } of diffArrays(before, after)) {

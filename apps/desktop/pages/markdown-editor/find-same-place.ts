@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
-import { type EditorState, Selection } from '@tiptap/pm/state';
+import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state';
 import { matchPlaces } from '../ui/match-places';
 
 /** The document's words, each at its position. */
@@ -11,11 +11,19 @@ function wordsInPlace(doc: Node): string {
   return words.padEnd(doc.content.size, '\n');
 }
 
-/** Where the caret goes once the document has been written anew. */
+/** Where the caret goes once the document has been written anew. Words that are selected stay so. */
 export function findSamePlace(
-  { doc, selection: { head } }: Pick<EditorState, 'doc' | 'selection'>,
+  { doc, selection: { anchor, head } }: Pick<EditorState, 'doc' | 'selection'>,
   after: Node,
 ): Selection {
-  const place = matchPlaces(wordsInPlace(doc), wordsInPlace(after))(head);
-  return Selection.near(after.resolve(place), -1);
+  const find = matchPlaces(wordsInPlace(doc), wordsInPlace(after));
+  const place = after.resolve(find(head));
+  if (anchor !== head) {
+    const start = after.resolve(find(anchor));
+    const wordsBetween = (text: Node, one: number, other: number) =>
+      text.textBetween(Math.min(one, other), Math.max(one, other), '\n');
+    if (wordsBetween(doc, anchor, head) === wordsBetween(after, start.pos, place.pos))
+      return TextSelection.between(start, place);
+  }
+  return Selection.near(place, -1);
 }

@@ -30,3 +30,23 @@ test.each([
     expect(retypeText(before, typed, revised)).toBe(both);
   },
 );
+
+const RATES = ['German > English: 0.14', 'Dutch > English: 0.12', 'Hebrew > English: 0.18'];
+const [GERMAN, DUTCH, HEBREW] = RATES;
+
+test.each([
+  ['corrected', ['German > English: 0.15', DUTCH, HEBREW], [DUTCH, 'German > English: 0.15', HEBREW]],
+  ['deleted', [GERMAN, HEBREW], [GERMAN, HEBREW]],
+  ['added', [GERMAN, 'Per word', DUTCH, HEBREW], [DUTCH, GERMAN, 'Per word', HEBREW]],
+])('a line that was %s is so also where the lines are in another order', (_how, typed, both) => {
+  expect(retypeText(RATES.join('\n'), typed.join('\n'), [DUTCH, GERMAN, HEBREW].join('\n'))).toBe(
+    both.join('\n'),
+  );
+});
+
+test('no word gets into another line where the lines are in another order', () => {
+  const typed = [`${GERMAN}5`, DUTCH, HEBREW].join('\n');
+  expect(retypeText(RATES.join('\n'), typed, [HEBREW, DUTCH, 'German > English: 0.16'].join('\n'))).toBe(
+    typed,
+  );
+});
