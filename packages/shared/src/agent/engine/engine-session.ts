@@ -67,7 +67,7 @@ export class EngineSession {
   private turnOpen = false;
   private awaitingFirstSdkMessage = false;
   private stopCount = 0;
-  /** Settles once the latest process that was closed during a turn is gone. */
+  /** Settles once the latest process that was closed at work is gone. */
   left = Promise.resolve();
 
   constructor(private readonly deps: EngineSessionDeps) {
@@ -158,18 +158,21 @@ export class EngineSession {
     });
   }
 
-  /** An urgent message can find a turn open. Its old process must not go on with it beside the new one. */
+  /**
+   * An urgent message can find a turn open. Its old process must not go on with it beside the new one, nor begin another
+   * as a command in the background ends: the conversation would go on from there, without the message.
+   */
   private endTurnOfLive(): Promise<void> {
-    if (this.turnOpen) this.abortActiveQuery('superseded');
+    if (this.turnOpen || this.holdsWork) this.abortActiveQuery('superseded');
     return this.left;
   }
 
   /** Ends the live process, if any. Its loop then drains without effect. */
   closeActiveQuery(): void {
-    const { live } = this;
+    const { live, holdsWork } = this;
     if (!live) return;
     this.live = undefined;
-    if (this.turnOpen) this.left = live.ended;
+    if (this.turnOpen || holdsWork) this.left = live.ended;
     live.close();
     this.closeTurn();
     this.deps.onProcessClosed();
