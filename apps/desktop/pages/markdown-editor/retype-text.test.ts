@@ -22,6 +22,12 @@ test.each([
 test.each([
   ['For 3.50 euros', 'For 4.50 euros', 'For 3.75 euros', 'For 4.50 euros'],
   ['In the house', 'In the barn', 'In the old house', 'In the old barn'],
+  [
+    'You get the draft on Friday.\n\nAda',
+    'You get the finished draft on Friday.\n\nAda',
+    'Friday is when I send it.\n\nYours, Ada',
+    'You get the finished draft on Friday.\n\nYours, Ada',
+  ],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(

@@ -1,8 +1,11 @@
 import { combineChanges, listChanges } from './combine-changes';
 
-/** Neither in "3.50" nor in "bo@example.com": halves of two would make a sum or an address that nobody wrote. */
-const BETWEEN_WORDS = /(\s+|[,;.:!?]+(?=\s|$)|\p{Ideographic})/u;
-const wordsOf = (text: string) => text.split(BETWEEN_WORDS).filter(Boolean);
+/**
+ * Each with the blanks behind it, which any two texts have in common. Not parted are "3.50" and "bo@example.com": halves of
+ * two would make a sum or an address that nobody wrote.
+ */
+const WORD_START = /(?<=\s)(?=\S)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
+const wordsOf = (text: string) => text.split(WORD_START);
 
 const isOnce = (lines: readonly string[], line: string) => lines.indexOf(line) === lines.lastIndexOf(line);
 
@@ -37,7 +40,8 @@ function haveMoved(old: string[], revised: string[]): boolean {
 
 /**
  * Makes the changes that turned `before` into `typed` also in `revised`: in the same lines, or word by word where those have
- * changed. Among lines in another order, a word could get into one that it does not belong to, so `typed` stands.
+ * changed. A line in which both have changed the same words stands as it was typed, and so does the whole text where the
+ * lines are in another order: a word could get into one that it does not belong to.
  */
 export function retypeText(before: string, typed: string, revised: string): string {
   if (revised === before) return typed;
@@ -48,5 +52,6 @@ export function retypeText(before: string, typed: string, revised: string): stri
   const retyped = retypeLines(oldLines, typedLines, revisedLines);
   if (retyped !== undefined) return retyped;
   if (haveMoved(oldLines, revisedLines)) return typed;
-  return combineChanges(wordsOf(old), wordsOf(typed), wordsOf(revised)).pieces.join('');
+  const { pieces, clash } = combineChanges(wordsOf(old), wordsOf(typed), wordsOf(revised));
+  return clash ? combineChanges(oldLines, typedLines, revisedLines).pieces.join('\n') : pieces.join('');
 }

@@ -5,7 +5,7 @@ import { installBridge } from '../../bridge-client/bridge.fixture';
 import { PreferencesSaver } from './preferences-saver';
 
 test.each([
-  ['Tea.', 'Tea. No', 'Tea. Metric units.', 'Tea. No sugar. Metric units.'],
+  ['Tea.', 'Tea. No', 'Tea. Metric units.', 'Tea. Metric units. No sugar.'],
   ['', 'No', 'Metric units.', 'No sugar.\nMetric units.'],
 ])('to the notes %j the user and the agent add at once', async (before, typed, stored, both) => {
   const main: { preferences: UserPreferences; write?: () => unknown } = { preferences: { notes: before } };
