@@ -28,6 +28,12 @@ test.each([
     'Friday is when I send it.\n\nYours, Ada',
     'You get the finished draft on Friday.\n\nYours, Ada',
   ],
+  [
+    'Write the report',
+    'Write the report, and sign',
+    'Write the short report\nSend it',
+    'Write the short report, and sign\nSend it',
+  ],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(

@@ -4,7 +4,8 @@ import { combineChanges, listChanges } from './combine-changes';
  * Each with the blanks behind it, which any two texts have in common. Not parted are "3.50" and "bo@example.com": halves of
  * two would make a sum or an address that nobody wrote.
  */
-const WORD_START = /(?<=\s)(?=\S)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
+const WORD_START =
+  /(?<=[^\S\n])(?=\S)|(?=\n)|(?<=\n)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
 const wordsOf = (text: string) => text.split(WORD_START);
 
 const isOnce = (lines: readonly string[], line: string) => lines.indexOf(line) === lines.lastIndexOf(line);
