@@ -15,7 +15,7 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
-import { watchEngines } from '@ostral/testkit/engines';
+import { isRunning, watchEngines } from '@ostral/testkit/engines';
 import { needs } from '@ostral/testkit/needs';
 import {
   apiError,
@@ -369,6 +369,21 @@ describe('changes between turns', () => {
     agent.setDisallowedTools(['Bash']);
     agent.setCodeModeEnabled(false);
     expect(lifecycleOf(await turn('Three'))).toEqual(['query_reused']);
+  });
+
+  test('a process with a command in the background is gone before the next one goes on with the conversation', async () => {
+    const engines = watchEngines();
+    const { agent, model, turn } = await startAgent();
+    model.script(toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }));
+    await turn('Watch it');
+    agent.setDisallowedTools(['WebFetch']);
+    let running: boolean[] = [];
+    model.script(() => {
+      running = engines.map(isRunning);
+      return 'Done.';
+    });
+    await turn('Look');
+    expect(running).toEqual([false, true]);
   });
 
   test('a change during a turn lets it finish, and an urgent message gets the new process at once', async () => {

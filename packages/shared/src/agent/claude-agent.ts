@@ -345,7 +345,7 @@ export class ClaudeAgent {
     return this.engine.live !== undefined;
   }
 
-  /** Settles once no process that was closed during a turn writes to the transcript any more. */
+  /** Settles once no process that was closed writes to the transcript any more. */
   get hasLeft(): Promise<void> {
     return this.engine.left;
   }

@@ -67,7 +67,7 @@ export class EngineSession {
   private turnOpen = false;
   private awaitingFirstSdkMessage = false;
   private stopCount = 0;
-  /** Settles once the latest process that was closed at work is gone. */
+  /** Settles once the latest process that was closed is gone. */
   left = Promise.resolve();
 
   constructor(private readonly deps: EngineSessionDeps) {
@@ -169,10 +169,10 @@ export class EngineSession {
 
   /** Ends the live process, if any. Its loop then drains without effect. */
   closeActiveQuery(): void {
-    const { live, holdsWork } = this;
+    const { live } = this;
     if (!live) return;
     this.live = undefined;
-    if (this.turnOpen || holdsWork) this.left = live.ended;
+    this.left = live.ended;
     live.close();
     this.closeTurn();
     this.deps.onProcessClosed();
