@@ -2,11 +2,11 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { startHttpMcpServer } from '@ostral/testkit/mcp-servers/http-server';
 import { lastToolResults, toolUse } from '@ostral/testkit/scripted-model';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { z } from 'zod';
 import { createLocalMcp } from '../local-mcp/local-mcp';
 import { putGlobalServers, untilTestEnds } from '../local-mcp/local-mcp.fixture';
-import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
+import { connectedApps, eventually, startSessionManager } from '../sessions/session-manager.fixture';
 
 useFreshConfigFolder();
 
@@ -25,18 +25,7 @@ test("a tool whose parameters' names the provider refuses never reaches it, and 
   const localMcp = createLocalMcp();
   const app = await startSessionManager({
     localMcp,
-    managedCatalog: {
-      buildManagedMcpServers: async () => ({
-        servers: { crm: server },
-        slugToProvider: {},
-        serverBackendTypes: {},
-        selfIdentities: {},
-        accountLabels: {},
-        localApps: [],
-      }),
-      isRetryableManagedCatalogError: () => false,
-      fetchIntegrationsCatalog: vi.fn(),
-    },
+    managedCatalog: connectedApps({ servers: { crm: server } }),
   });
   putGlobalServers({ 'api.example': server });
 
@@ -63,23 +52,10 @@ test("a tool whose parameters' names the provider refuses never reaches it, and 
 });
 
 test("a local app's tools are there while it is connected, also for an agent at work", async () => {
-  let localApps: string[] = [];
-  const app = await startSessionManager({
-    managedCatalog: {
-      buildManagedMcpServers: async () => ({
-        servers: {},
-        slugToProvider: {},
-        serverBackendTypes: {},
-        selfIdentities: {},
-        accountLabels: {},
-        localApps,
-      }),
-      isRetryableManagedCatalogError: () => false,
-      fetchIntegrationsCatalog: vi.fn(),
-    },
-  });
-  async function setConnected(...apps: string[]) {
-    localApps = apps;
+  const apps: { localApps: string[] } = { localApps: [] };
+  const app = await startSessionManager({ managedCatalog: connectedApps(apps) });
+  async function setConnected(...localApps: string[]) {
+    apps.localApps = localApps;
     await app.manager.syncManagedIntegrationMutation(app.workspace.id, 'imessage');
   }
   const offered = () =>

@@ -13,6 +13,7 @@ import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-m
 import { onTestFinished, vi } from 'vitest';
 import { toDraftFile } from '../attachments/draft-file';
 import { createAccount } from '../auth/account.fixture';
+import type { ManagedCatalogPort, ManagedMcpServers } from '../session-runtime/ports';
 import { TeamMemorySync } from '../sync/team-memory-sync';
 import { WritingStyleSync } from '../sync/writing-style-sync';
 import type { SessionTerminalOutcome } from './session-events';
@@ -50,6 +51,23 @@ export function shownRows(events: readonly SessionEvent[]): SessionEntry[] {
     }
   }
   return rows;
+}
+
+/** The user's connected apps: none, but for these servers and local apps. */
+export function connectedApps(apps: Partial<ManagedMcpServers> = {}): ManagedCatalogPort {
+  return {
+    buildManagedMcpServers: async () => ({
+      servers: {},
+      slugToProvider: {},
+      serverBackendTypes: {},
+      selfIdentities: {},
+      accountLabels: {},
+      localApps: [],
+      ...apps,
+    }),
+    isRetryableManagedCatalogError: () => true,
+    fetchIntegrationsCatalog: async () => [],
+  };
 }
 
 /**

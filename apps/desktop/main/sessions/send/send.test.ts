@@ -16,7 +16,7 @@ import { expect, test, vi } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
-import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { connectedApps, eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 const SONNET = { model: 'claude-sonnet-4-6' };
 
@@ -471,18 +471,7 @@ test('an attachment that cannot be read is named in a warning', async () => {
 
 test('a skill without its app is held back until the user runs it anyway', async () => {
   const app = await startSessionManager({
-    managedCatalog: {
-      fetchIntegrationsCatalog: () => sleep(50).then(() => []),
-      buildManagedMcpServers: async () => ({
-        servers: {},
-        slugToProvider: {},
-        serverBackendTypes: {},
-        selfIdentities: {},
-        accountLabels: {},
-        localApps: [],
-      }),
-      isRetryableManagedCatalogError: () => false,
-    },
+    managedCatalog: { ...connectedApps(), fetchIntegrationsCatalog: () => sleep(50).then(() => []) },
   });
   const folder = join(app.workspace.rootPath, 'skills', 'triage');
   mkdirSync(folder, { recursive: true });

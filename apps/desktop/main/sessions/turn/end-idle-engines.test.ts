@@ -5,24 +5,13 @@ import { stdioNotesServer } from '@ostral/testkit/mcp-servers/notes-server';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { eventually, startSessionManager } from '../session-manager.fixture';
+import { connectedApps, eventually, startSessionManager } from '../session-manager.fixture';
 import { endIdleEngines, KEPT_ENGINES } from './end-idle-engines';
 
 test('the engines of idle chats end but for the latest ones, and the next message goes on with the chat', async () => {
   const engines = watchEngines();
   const app = await startSessionManager({
-    managedCatalog: {
-      buildManagedMcpServers: async () => ({
-        servers: { notes: stdioNotesServer() },
-        slugToProvider: {},
-        serverBackendTypes: {},
-        selfIdentities: {},
-        accountLabels: {},
-        localApps: [],
-      }),
-      isRetryableManagedCatalogError: () => true,
-      fetchIntegrationsCatalog: async () => [],
-    },
+    managedCatalog: connectedApps({ servers: { notes: stdioNotesServer() } }),
   });
   const { context } = app.manager;
   // On a slow machine a chat is idle for a minute before the others have answered.

@@ -1,6 +1,5 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { isRunning, watchEngines } from '@ostral/testkit/engines';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
@@ -10,30 +9,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { getMemoryIndexPath } from '../../memory/memory-index';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { destroyManagedAgents } from '../connections/agent-credentials';
-import { eventually, startSessionManager } from '../session-manager.fixture';
+import { connectedApps, eventually, startSessionManager } from '../session-manager.fixture';
 import type { SessionServices } from '../session-services';
 import { startSpareAgent } from './start-spare-agent';
 
 function put(path: string, content: string | object): void {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content));
-}
-
-function withServer(notes: McpServerConfig): Partial<SessionServices> {
-  return {
-    managedCatalog: {
-      buildManagedMcpServers: async () => ({
-        servers: { notes },
-        slugToProvider: {},
-        serverBackendTypes: {},
-        selfIdentities: {},
-        accountLabels: {},
-        localApps: [],
-      }),
-      isRetryableManagedCatalogError: () => true,
-      fetchIntegrationsCatalog: async () => [],
-    },
-  };
 }
 
 async function startApp(services?: Partial<SessionServices>) {
@@ -99,7 +81,9 @@ test('a server that turned the spare away is tried again for the first message',
     else response.writeHead(400).end();
   });
   onTestFinished(() => server.close());
-  const { app, openChat } = await startApp(withServer({ type: 'http', url: `${server.url}/mcp` }));
+  const { app, openChat } = await startApp({
+    managedCatalog: connectedApps({ servers: { notes: { type: 'http', url: `${server.url}/mcp` } } }),
+  });
   const fill = vi.spyOn(app.manager.context.spareAgent, 'fill');
   const { session } = await openChat();
   await eventually(async () =>
