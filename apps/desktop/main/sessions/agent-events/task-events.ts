@@ -1,7 +1,7 @@
 import type { AgentEventOf } from '@ostral/core/agent/agent-event';
 import { pickDefined } from '@ostral/core/records/pick';
 import { buildGoalStatusEntry } from '@ostral/core/sessions/goal-commands';
-import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
+import { isTaskNotificationEntry } from '@ostral/core/transcript/entry-predicates';
 import { removeBackgroundTaskById, upsertBackgroundTask } from '../background/background-task-list';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -14,8 +14,9 @@ export function processBackgrounded(
 ): void {
   const { toolUseId, intent } = event;
   const id = event.type === 'task_backgrounded' ? event.taskId : event.shellId;
-  // The engine tells of a command that ends just as it moves there in this order.
-  if (session.entries.some((entry) => getTaskNotificationTaskId(entry) === id)) return;
+  // The engine tells of a command that ends just as it moves there in this order. A helper's id can come back with a new call.
+  if (session.entries.some((entry) => isTaskNotificationEntry(entry) && entry.originToolUseId === toolUseId))
+    return;
   const task = { sourceCallId: toolUseId, toolUseId, startTime: Date.now(), elapsedSeconds: 0, intent };
   if (event.type === 'task_backgrounded') {
     upsertBackgroundTask(context, session, { ...task, id, type: 'agent' });

@@ -15,6 +15,7 @@ import { basename, dirname, join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { perf } from '@ostral/shared/perf/perf';
@@ -970,6 +971,24 @@ test('a command that ends just as it moves to the background does not run on the
   await app.turn(session, 'Count them');
   await eventually(() => expect(transcriptOf(session)).toContain('task_notification'));
   await eventually(() => expect(session.backgroundTasks).toEqual([]));
+});
+
+test('a helper that is asked again once it has finished is at work in the background again', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  const helper = { description: 'Search', prompt: 'Search the cellar', run_in_background: true };
+  app.model.script(toolUse('Agent', helper));
+  await app.turn(session, 'Find it');
+  await eventually(() => expect(transcriptOf(session)).toContain('task_notification'));
+  await eventually(() => expect(session.sessionState).toBe('idle'));
+
+  app.model.intercept(({ raw }) =>
+    raw.includes('And the attic') && !raw.includes('Find it') ? [stall()] : undefined,
+  );
+  const to = session.entries.map(getTaskNotificationTaskId).find(Boolean);
+  app.model.script(toolUse('SendMessage', { to, message: 'And the attic', summary: 'The attic' }));
+  await app.manager.sendMessage(session.id, 'Go on');
+  await eventually(() => expect(session.backgroundTasks).toMatchObject([{ id: to, type: 'agent' }]));
 });
 
 test('a command in the background neither sets the agent of an archived chat to work nor ends another one', async () => {
