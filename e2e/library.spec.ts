@@ -145,6 +145,29 @@ test('what the agent notes on other people while the user types in a memory stan
   await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n');
 });
 
+test('a word that is composed in Japanese while the agent adds to the memory stands there once', async ({
+  signedIn: { page },
+  driver,
+}) => {
+  const file = join(driver.configDir, 'memory', 'people.md');
+  const text = () => readFileSync(file, 'utf8');
+  writeFileSync(file, 'Ann:\n\nBo: late\n');
+  await press(page, /^Memory/);
+  await press(page, 'people');
+  await page.getByText('Ann:').click();
+  await page.keyboard.press('End');
+  const inputMethod = await page.context().newCDPSession(page);
+  const compose = (word: string) =>
+    inputMethod.send('Input.imeSetComposition', { text: word, selectionStart: 1, selectionEnd: 1 });
+  appendFileSync(file, '\nCy: knows SAP\n');
+  await compose('に');
+  await expect.poll(text).toBe('Ann:に\n\nBo: late\n\nCy: knows SAP\n');
+  await compose('にほん');
+  await inputMethod.send('Input.insertText', { text: '日本' });
+  await page.keyboard.type('!');
+  await expect.poll(text).toBe('Ann:日本!\n\nBo: late\n\nCy: knows SAP\n');
+});
+
 test('what was typed into a memory that has changed meanwhile is one of its own after the application has ended', async ({
   signedIn: { app, page },
   driver,

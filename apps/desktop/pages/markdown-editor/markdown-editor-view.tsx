@@ -1,5 +1,5 @@
 import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
-import type { EditorState } from '@tiptap/pm/state';
+import { type EditorState, TextSelection } from '@tiptap/pm/state';
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
@@ -12,8 +12,8 @@ import { MarkdownExporter } from './markdown-exporter';
 import { offerSameRow } from './markdown-table';
 import { showsAllWords } from './shows-all-words';
 
-/** What an editor held that was replaced while the user was in it. */
-export type LeftEditor = EditorState | undefined;
+/** What an editor held that was replaced while the user was in it, and what they type over the words selected there. */
+export type LeftEditor = { state: EditorState; word?: string } | undefined;
 
 export interface MarkdownEditorProps {
   /** Read once, each time that the editor starts. */
@@ -27,12 +27,22 @@ export interface MarkdownEditorProps {
   showsLinkTargets?: boolean;
   className?: string;
   left: RefObject<LeftEditor>;
+  /** Another text waits until the user has finished the word that they are composing, as in Japanese. */
+  isOutdated: boolean;
+  onComposing: (isComposing: boolean) => void;
 }
 
 /** Of the line that the caret is at the end of, if it is at one. */
 function endsWithBlank({ selection: { $head } }: Pick<EditorState, 'selection'>): boolean | undefined {
   const { parent, parentOffset } = $head;
   return parentOffset === parent.content.size ? /\s$/.test(parent.textContent) : undefined;
+}
+
+/** Selects what an input method has made of the selection that `begun` had. */
+function selectComposed(state: EditorState, begun: EditorState): EditorState {
+  const { from, to } = begun.selection;
+  const end = to + state.doc.content.size - begun.doc.content.size;
+  return state.apply(state.tr.setSelection(TextSelection.create(state.doc, from, end)));
 }
 
 /** A document that cannot be drawn whole is edited as plain text. */
@@ -44,8 +54,10 @@ export function MarkdownEditorView({
   showsLinkTargets = false,
   className,
   left,
+  isOutdated,
+  onComposing,
 }: MarkdownEditorProps) {
-  const report = useLatest(onChange);
+  const report = useLatest(isOutdated ? undefined : onChange);
   const [written] = useState(initialContent);
   const [content] = useState(() => inStandardMarkdown(written));
   const [options] = useState(() => ({
@@ -76,23 +88,39 @@ export function MarkdownEditorView({
     const { view } = editor;
     const field = plain.current ?? view.dom;
     if (left.current) {
-      const place = view.state.tr.setSelection(findSamePlace(left.current, view.state.doc));
+      const { state, word } = left.current;
+      const place = view.state.tr.setSelection(findSamePlace(state, view.state.doc));
       // Markdown keeps no blank at the end of a line, and the next word would join the last one.
-      if (endsWithBlank(left.current) === true && endsWithBlank(place) === false)
+      if (endsWithBlank(state) === true && endsWithBlank(place) === false)
         place.insertText(' ').setMeta('preventUpdate', true);
       view.dispatch(place.scrollIntoView());
       (plain.current ?? view).focus();
-      offerSameRow(left.current, editor);
+      offerSameRow(state, editor);
+      if (word !== undefined) view.dispatch(view.state.tr.insertText(word));
     }
     left.current = undefined;
     return () => {
-      if (field.contains(document.activeElement)) left.current = editor.state;
+      if (field.contains(document.activeElement)) left.current ??= { state: editor.state };
     };
   }, [editor, left]);
+  const begun = useRef(editor.state);
+  /** With the part of the word that the new text has, too. */
+  const outdated = useRef(editor.state);
+  useLayoutEffect(() => {
+    if (isOutdated) outdated.current = selectComposed(editor.state, begun.current);
+  }, [editor, isOutdated]);
   const reportShown = useLatest(onShown);
   useEffect(() => {
     if (!editor.isDestroyed) reportShown.current?.();
   }, [editor, reportShown]);
+
+  function finishWord(): void {
+    if (isOutdated) {
+      const { doc, selection } = selectComposed(editor.state, begun.current);
+      left.current = { state: outdated.current, word: doc.textBetween(selection.from, selection.to) };
+    }
+    onComposing(false);
+  }
 
   /** The tables and code blocks inside are tab stops of their own, so the focus is put behind them. */
   function leaveByKey({ key, shiftKey, nativeEvent, defaultPrevented }: KeyboardEvent): void {
@@ -118,7 +146,18 @@ export function MarkdownEditorView({
           onChange={({ target }) => onChange?.(target.value)}
         />
       ) : (
-        <EditorContent {...own} editor={editor} className={className} />
+        <EditorContent
+          {...own}
+          editor={editor}
+          className={className}
+          onCompositionStartCapture={() => {
+            begun.current = editor.state;
+            onComposing(true);
+          }}
+          onCompositionEnd={finishWord}
+          // Not every click that ends a word is announced as its end.
+          onMouseDownCapture={finishWord}
+        />
       )}
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
       {showsLinkTargets && !isPlain && <LinkTargets editor={editor} />}
