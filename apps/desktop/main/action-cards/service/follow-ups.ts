@@ -4,6 +4,7 @@ import {
   type CardContext,
   type CardParams,
   contextMessages,
+  conversationLabel,
 } from '@ostral/action-cards-core/action-card';
 import type { EditOutcome } from '@ostral/action-cards-core/integration';
 import { applyRouting } from '@ostral/action-cards-core/params/param-changes';
@@ -58,7 +59,7 @@ const wordsOf = (thread: CardContext | null) =>
     ...threadReplies.map((reply) => reply.body),
   ]);
 
-/** A draft can wait for days, and the user has to see what has been written meanwhile before they answer. */
+/** A draft can wait for days, and the user has to see who has joined and what has been written before they answer. */
 export async function refreshThread(context: ServiceContext, ref: CardRef): Promise<void> {
   const found = await context.backend.findOpen(ref);
   if (!found.ok || !found.value.context || !isReadyToSend(found.value.status)) return;
@@ -72,9 +73,9 @@ export async function refreshThread(context: ServiceContext, ref: CardRef): Prom
   });
   const thread = step?.ok ? await step.value.contextFetcher?.() : undefined;
   // Nothing comes back where the service cannot be reached.
-  const words = wordsOf(thread ?? null);
-  if (thread && words.length > 0 && !isDeepStrictEqual(words, wordsOf(shown)))
-    await attachContext(context, found.value, thread);
+  if (!thread || contextMessages(thread).length === 0) return;
+  const [now, before] = [thread, shown].map((read) => [conversationLabel(read), wordsOf(read)]);
+  if (!isDeepStrictEqual(now, before)) await attachContext(context, found.value, thread);
 }
 
 /** Starts the work that only decorates a stored card. Nobody waits for it, and its failures are only logged. */

@@ -118,15 +118,16 @@ test.each([
   ['whatsapp_send', { destination: chat('c1') }, 'whatsapp_get_messages'],
   ['slack_send', { destination: chat('C1'), threadTs: '1' }, 'slack_get_conversation'],
 ])(
-  'a %s card shows what was written since its draft, and keeps it while nothing can be read',
+  'a %s card shows what was written and who has joined since its draft, and keeps it while nothing can be read',
   async (kind, params, tool) => {
     const written = ['Where is my kettle?'];
+    let name = 'Bo';
     let isDown = false;
     const cards = await start(kind, {
       [tool]() {
         if (isDown) throw new Error('Down');
         const messages = written.map((body, index) => ({ ts: String(index + 1), body, sender_name: 'Bo' }));
-        return { messages, items: messages.toReversed() };
+        return { messages, items: messages.toReversed(), conversationLabel: name, chat: { name } };
       },
     });
     const card = await cards.draft(kind, { ...params, message: 'On its way.' });
@@ -138,8 +139,10 @@ test.each([
       return JSON.stringify((await cards.reread(card))?.context);
     };
     expect(await refreshed()).toContain('Please cancel it');
+    name = 'Bo, Cy';
+    expect(await refreshed()).toContain('Bo, Cy');
     isDown = true;
-    expect(await refreshed()).toContain('Please cancel it');
+    expect(await refreshed()).toMatch(/Please cancel it.*Bo, Cy/);
   },
 );
 
