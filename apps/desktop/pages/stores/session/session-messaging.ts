@@ -9,7 +9,7 @@ import { useDataStore } from '../data/data-state';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { buildMessageBadges } from './message-badges';
 import { takeMissingFiles } from './missing-files';
-import { keepInSavedDraft } from './session-drafts';
+import { addAttachment, keepInSavedDraft } from './session-drafts';
 import { showFailure } from './session-failures';
 import { getSession, sessionIdOf } from './session-handles';
 import { updateOptions } from './session-lifecycle';
@@ -62,7 +62,8 @@ export async function deliverMessage(
 
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
   const stopsBefore = useStops.getState()[sessionId];
-  const storedAttachments = await waitForTurn(sessionId, attachments ?? [], message);
+  const { stored: storedAttachments, leftOver = [] } =
+    (await waitForTurn(sessionId, attachments ?? [], message)) ?? {};
   if (useStops.getState()[sessionId] !== stopsBefore) throw new Error('You pressed Stop before it could go.');
   // One that was attached after all, at the second try, is there.
   const missingFiles = takeMissingFiles(sessionId).filter(
@@ -77,6 +78,8 @@ export async function deliverMessage(
   logTurnTiming('renderer.ipc-out-start', sessionId);
   await rpc('session.sendMessage', { sessionId, workspaceId, message, storedAttachments, options });
   logTurnTiming('renderer.ipc-out-done', sessionId);
+  // A file that could not go along is still to be sent, and may be a pasted text that is nowhere else.
+  for (const file of leftOver) addAttachment(sessionId, file);
   countSentMessage();
   if (ultrathinkEnabled) updateOptions(sessionId, { ultrathinkEnabled: false });
 }

@@ -509,7 +509,7 @@ test('a refused message goes in front of what is being typed, and one that is le
   expect(state().drafts.get('a')?.input).toBe('Typed since, then dictated');
 });
 
-test('a send carries its badges, ultrathink once, and the attachments that could be stored', async () => {
+test('a send carries its badges, ultrathink once, and the attachments that could be stored; the others stay', async () => {
   const main = await openWindow(undefined, {
     async storeAttachment(_sessionId, file) {
       if (file.name === 'bad') throw new Error('Disk full');
@@ -519,6 +519,7 @@ test('a send carries its badges, ultrathink once, and the attachments that could
   const attachments = ['bad', 'good'].map((name) => ({ ...file, name }));
   sessionStore.updateOptions('a', { ultrathinkEnabled: true });
   await sessionStore.sendMessage('a', '/COMPACT now', { attachments });
+  expect(state().drafts.get('a')?.attachments).toEqual([{ ...file, name: 'bad' }]);
   await sessionStore.sendMessage('a', 'Read the plan at /p/x.md and execute it.');
   await settle();
   expect(main.errorToast).toHaveBeenCalledWith('Could not attach file', { description: 'bad' });

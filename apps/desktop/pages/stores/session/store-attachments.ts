@@ -16,8 +16,8 @@ async function storeOne(sessionId: string, attachment: FileAttachment) {
 }
 
 /**
- * Writes a message's attachments into its session. Those that fail are left out, and the user is told which. It rejects
- * when nothing is left of a message without text.
+ * Writes a message's attachments into its session. Those that fail are answered as `leftOver`, and the user is told which.
+ * It rejects when nothing is left of a message without text.
  */
 export async function storeAttachments(sessionId: string, files: readonly FileAttachment[], text: string) {
   const outcomes = await Promise.all(files.map((file) => storeOne(sessionId, file)));
@@ -40,5 +40,5 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
         .join(' '),
     });
   }
-  return kept.map(({ stored }) => stored);
+  return { stored: kept.map(({ stored }) => stored), leftOver: failed };
 }
