@@ -70,6 +70,20 @@ test('a second write waits for the first and builds on its result', async () => 
   });
 });
 
+test('a text that could not be saved is, once the page is left or opened again', async () => {
+  const main = installMainProcess({
+    'heartbeatSettings.update': () => fail('internal', 'The disk is full'),
+  });
+  useDataStore.setState({ heartbeatSettings: settings });
+  fieldWriter('spriteName').now(setGlobal({ spriteName: 'Kale' }));
+  await settle();
+  await flushFieldWriters();
+  expect(main.sent('heartbeatSettings.update')).toMatchObject([
+    { global: { spriteName: 'Kale' } },
+    { global: { spriteName: 'Kale' } },
+  ]);
+});
+
 test.each([
   ['new', false, true, 'needs_supported_app', 'no_required_apps'],
   ['new', true, true, 'setup_pending', 'apps_connected'],

@@ -12,26 +12,31 @@ const TYPING_PAUSE_MS = 500;
 export type SettingsChange = (settings: HeartbeatSettings) => HeartbeatSettings;
 
 let lastWrite: Promise<unknown> = Promise.resolve();
-/** The edits that still wait for a pause in typing, by field. */
-const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; change: SettingsChange }>();
+/** The edits that still wait for a pause in typing, or could not be saved, by field. */
+const waiting = new Map<string, { timer?: ReturnType<typeof setTimeout>; change: SettingsChange }>();
 
-async function write(change: SettingsChange): Promise<void> {
+/** Answers whether the change is stored. */
+async function write(change: SettingsChange): Promise<boolean> {
   const held = useDataStore.getState().heartbeatSettings;
-  if (!held) return;
+  if (!held) return false;
   try {
     const stored = ipcDataOrThrow(await mutateResource('heartbeatSettings', 'update', change(held)));
     // The next write needs the new version before the refetch brings it.
     useDataStore.setState(({ heartbeatSettings: current }) =>
       current && shouldReplaceCachedHeartbeatSettings(current, stored) ? { heartbeatSettings: stored } : {},
     );
+    return true;
   } catch (error) {
     toastFailure('Failed to save heartbeat settings', error);
+    return false;
   }
 }
 
 /** Writes take turns, each on the newest record, so a window never conflicts with itself. A failure is shown. */
-export function updateHeartbeatSettings(change: SettingsChange): void {
-  lastWrite = lastWrite.then(() => write(change));
+export function updateHeartbeatSettings(change: SettingsChange): Promise<boolean> {
+  const isStored = lastWrite.then(() => write(change));
+  lastWrite = isStored;
+  return isStored;
 }
 
 /** The writes of one text field. Each replaces the one that still waits under the same key. */
@@ -42,7 +47,9 @@ export function fieldWriter(key: string) {
   }
   function now(change: SettingsChange): void {
     cancel();
-    updateHeartbeatSettings(change);
+    void updateHeartbeatSettings(change).then((isStored) => {
+      if (!isStored && !waiting.has(key)) waiting.set(key, { change });
+    });
   }
   function afterPause(change: SettingsChange): void {
     cancel();
@@ -52,7 +59,7 @@ export function fieldWriter(key: string) {
 }
 
 export function flushFieldWriters(): Promise<unknown> {
-  for (const [key, { change }] of waiting) fieldWriter(key).now(change);
+  for (const [key, { change }] of [...waiting]) fieldWriter(key).now(change);
   return lastWrite;
 }
 

@@ -2,17 +2,22 @@ import { useEffect } from 'react';
 
 const flushes = new Set<() => unknown>();
 
-/**
- * Saves what still waits for a pause in typing when the screen goes away or the window closes. Keep `flush` stable. The
- * window stays until the promise that it answers has settled.
- */
+/** Saves what is not saved yet when the window closes, which stays until the promise that `flush` answers has settled. */
+export function flushOnClose(flush: () => unknown): () => void {
+  flushes.add(flush);
+  window.addEventListener('beforeunload', flush);
+  return () => {
+    flushes.delete(flush);
+    window.removeEventListener('beforeunload', flush);
+  };
+}
+
+/** As `flushOnClose`, and also when the screen goes away. Keep `flush` stable. */
 export function useFlushOnLeave(flush: () => unknown): void {
   useEffect(() => {
-    flushes.add(flush);
-    window.addEventListener('beforeunload', flush);
+    const release = flushOnClose(flush);
     return () => {
-      flushes.delete(flush);
-      window.removeEventListener('beforeunload', flush);
+      release();
       flush();
     };
   }, [flush]);

@@ -13,7 +13,10 @@ import { useLatest } from './use-latest';
 
 interface InlineRenameOptions {
   value: string;
-  /** Receives the trimmed name, and only when it is new and not empty. It reports its own failures. */
+  /**
+   * Receives the trimmed name, and only when it is new and not empty. It reports its own failures, and answers false for
+   * one, which leaves the name in the field.
+   */
   onCommit: (name: string) => unknown;
 }
 
@@ -42,7 +45,9 @@ export function useInlineRename({ value, onCommit }: InlineRenameOptions) {
   async function save(): Promise<void> {
     const { draft, value, onCommit } = latest.current;
     const name = draft?.trim();
-    if (name && name !== value) await onCommit(name);
+    if (!name || name === value || (await onCommit(name)) !== false) return;
+    edit.current.done = false;
+    setDraft((typedSince) => typedSince ?? name);
   }
 
   function commit(): Promise<void> {

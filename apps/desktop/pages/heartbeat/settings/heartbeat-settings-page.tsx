@@ -17,7 +17,7 @@ export function HeartbeatSettingsPage() {
   const { data: workspaces } = useResource('workspaces');
   const followsApps = useFeatureGate('tasksAlpha') && isMac();
   // Another device may have changed the record, and nothing announces that.
-  useEffect(() => void refetch(), [refetch]);
+  useEffect(() => void flushFieldWriters().then(refetch), [refetch]);
   useFlushOnLeave(flushFieldWriters);
 
   if (!settings)

@@ -1,23 +1,31 @@
 import type { UserPreferences } from '@ostral/core/config/user-preferences';
-import { useCallback, useEffect, useState } from 'react';
-import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { flushOnClose } from '../../ui/use-flush-on-leave';
 import { PreferencesSaver, withChanges } from './preferences-saver';
+
+/** Both outlive the page, so that leaving it after a failed save loses nothing. */
+const useForm = create<{ form: UserPreferences | null }>(() => ({ form: null }));
+const saver = new PreferencesSaver((form) => useForm.setState({ form }));
+flushOnClose(() => saver.flush());
+
+const refresh = () => saver.refresh();
+
+function change(changes: UserPreferences): void {
+  useForm.setState(({ form }) => ({ form: form && withChanges(form, changes) }));
+  saver.schedule(changes);
+}
 
 /** `form` is null until the file has been read. Edits save themselves, at the latest when the page is left. */
 export function usePreferencesForm() {
-  const [form, setForm] = useState<UserPreferences | null>(null);
-  const [saver] = useState(() => new PreferencesSaver(setForm));
-  const refresh = useCallback(() => saver.refresh(), [saver]);
+  const form = useForm((state) => state.form);
   useEffect(() => {
     // Without an answer the form is still safe to edit: only the fields that the user changes are ever written.
-    void refresh().then(() => setForm((current) => current ?? {}));
-  }, [refresh]);
-  useFlushOnLeave(useCallback(() => saver.flush(), [saver]));
-
-  function change(changes: UserPreferences): void {
-    setForm((current) => current && withChanges(current, changes));
-    saver.schedule(changes);
-  }
-
+    void saver
+      .flush()
+      .then(refresh)
+      .then(() => useForm.setState(({ form: current }) => ({ form: current ?? {} })));
+    return () => void saver.flush();
+  }, []);
   return { form, change, refresh };
 }

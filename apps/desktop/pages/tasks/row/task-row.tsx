@@ -56,7 +56,10 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
   const state = taskDisplayState({ task, session, isWaiting, hasContinuation: continuations.length > 0 });
   const { isExpanded, toggle } = useExpansion(id, state);
   const { isSelecting, stagedOp, isInFocusedKind } = useRowStaging(id);
-  const rename = useInlineRename({ value: title, onCommit: (name) => taskActions.rename(id, name) });
+  const rename = useInlineRename({
+    value: title,
+    onCommit: async (name) => Boolean(await taskActions.rename(id, name)),
+  });
   const secondary =
     isFinished || isExpanded
       ? ''
