@@ -7,7 +7,7 @@ const WAIT = { timeout: 60_000 };
 
 test('a Gmail reply gets its thread, its Cc and its signature, and loses the first two with the thread', async () => {
   const cards = await startActionCards();
-  const gmail = await cards.connect('gmail', {
+  const app = {
     tools: {
       gmail_get_send_as_info: () => ({
         'ada@example.com': { isDefault: true, displayName: 'Ada', html: '<b>Ada</b>' },
@@ -31,8 +31,10 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
       }),
       gmail_send_message: () => ({ id: 'm2' }),
     },
-  });
-  const [card, other] = [await cards.draft('gmail_send', REPLY), await cards.draft('gmail_send', REPLY)];
+  };
+  const gmail = await cards.connect('gmail', app, ['ada@example.com', 'ada@work.example']);
+  const draft = () => cards.draft('gmail_send', REPLY, { accountSlug: 'gmail' });
+  const [card, other] = [await draft(), await draft()];
   expect(card.params).toMatchObject({
     cc: 'cy@example.com, di@example.com',
     signature: '<b>Ada</b>',
@@ -70,7 +72,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
   await expect.poll(() => cards.notices[0]?.awaitedReplyNote, WAIT).toContain('is armed');
 
   const revise = (revision: object) => cards.revise(other, revision);
-  expect(await revise({ accountSlug: 'gmail' })).toMatchObject({
+  expect(await revise({ accountSlug: 'gmail-2' })).toMatchObject({
     error: { reason: expect.stringContaining('requires a new_thread') },
   });
   await revise({ params: { destination: NEW_MAIL.destination } });

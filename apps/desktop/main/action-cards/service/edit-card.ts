@@ -70,6 +70,15 @@ class CardEdit {
     this.outcome.params = takeUserEdit(this.context, this.card, draft);
   }
 
+  /** A field that is given as it stands is no change: to look it up anew would bring back whom somebody took off the card. */
+  isSet(field: string, value: unknown): boolean {
+    const { params, accountSlug } = this.outcome;
+    return isSameText(
+      value,
+      field === 'accountSlug' ? (accountSlug ?? this.card.accountSlug) : params[field],
+    );
+  }
+
   /** Answers nothing when the step succeeded. */
   async route(change: ParamChange): Promise<ActionCardEditError | undefined> {
     const { card, outcome: before } = this;
@@ -220,7 +229,7 @@ export function updateParams(
     routing.sort(([one], [other]) => Number(one === 'threadTs') - Number(other === 'threadTs'));
     if (accountSlug) routing.unshift(['accountSlug', accountSlug]);
     for (const [field, value] of routing) {
-      const error = await edit.route({ field, value });
+      const error = edit.isSet(field, value) ? undefined : await edit.route({ field, value });
       if (error) return err(error);
     }
     const plain = changes.filter(([field]) => !routingFields.includes(field));

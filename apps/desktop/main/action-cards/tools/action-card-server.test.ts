@@ -139,6 +139,9 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
   expect(note).toMatch(/goes to eve@example\.com\. Copies go to cy@example\.com:/);
   await tools.call('update_action_card', { id, params: { cc: '' } });
+  // They stay out when it names the same message again.
+  const shorter = { id, params: { ...REPLY, message: 'Y' }, accountSlug: 'gmail' };
+  expect(await tools.call('update_action_card', shorter)).toMatchObject({ isError: false });
   expect((await tools.call('list_action_cards', {})).text).not.toContain('cy@example.com');
 });
 
