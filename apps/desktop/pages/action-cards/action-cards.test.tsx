@@ -19,10 +19,13 @@ import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
+import { useActionCardHandlers } from './card-handlers';
 import { cardDrafts, getCardDraft } from './draft-store';
+import { InlineActionCard } from './inline-action-card';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
 import { useSentCards } from './sent-cards';
 import { ActionCardTray } from './tray/action-card-tray';
+import { useSessionActionCards } from './use-session-action-cards';
 
 function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
   const {
@@ -261,18 +264,33 @@ test('a press on a pill that has just come or moved under the pointer dismisses 
   const drafts = [card('one'), card('two'), card('three')];
   const { runs } = showTray(...drafts);
   const pills = () => screen.getAllByRole('button', { name: 'Dismiss action' });
-  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
-    return new DOMRect(pills().indexOf(this) * 208, 0, 24, 24);
-  });
   fireEvent.click(pills()[2]!);
-  now += 1000;
-  list(...drafts);
   now += 1000;
   list(...drafts.slice(1));
   fireEvent.click(pills()[0]!);
   now += 1000;
   fireEvent.click(pills()[1]!);
   await waitFor(() => expect(runs()).toMatchObject([{ action: 'dismiss', id: drafts[2]?.id }]));
+});
+
+test('a press that meets the next open card, as the one above it goes, sends nothing', async () => {
+  const drafts = [card('one'), card('two'), card('three')];
+  const { sent } = installMainProcess({ 'actionCards.run': heldAnswer().answer });
+  function OpenCards() {
+    const handlers = useActionCardHandlers('w');
+    return useSessionActionCards('s').map((open) => (
+      <InlineActionCard key={open.id} card={open} handlers={handlers} />
+    ));
+  }
+  list(...drafts);
+  render(<OpenCards />);
+  now += 1000;
+  list(...drafts.slice(1));
+  const press = () => fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[1]!);
+  press();
+  now += 1000;
+  press();
+  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ id: drafts[2]?.id }]));
 });
 
 test.each([

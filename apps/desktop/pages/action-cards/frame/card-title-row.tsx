@@ -4,8 +4,8 @@ import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
 import { IconButton } from '../../ui/icon-button';
 import type { ActionCardRenderProps } from '../render-props';
+import { cardMoves, useCardMoves } from './card-moves';
 import type { CardSendState } from './card-send-state';
-import { useStandingSince } from './use-standing-since';
 
 interface CardTitleRowProps {
   host: ActionCardRenderProps;
@@ -23,8 +23,7 @@ let toggledCardId: string | undefined;
 export function CardTitleRow({ host, state, icon, title, status, className }: CardTitleRowProps) {
   const { id } = host.card;
   const toggle = useRef<HTMLButtonElement>(null);
-  const dismiss = useRef<HTMLButtonElement>(null);
-  const standingSince = useStandingSince(dismiss);
+  useCardMoves();
   useLayoutEffect(() => {
     if (toggledCardId !== id) return;
     toggledCardId = undefined;
@@ -50,13 +49,14 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         {status}
       </button>
       <IconButton
-        ref={dismiss}
         label="Dismiss action"
         size="sm"
         disabled={state.inFlight || state.done}
         className="absolute top-1/2 right-2 -translate-y-1/2"
         // Any sooner, the press was meant for the card that stood there.
-        onClick={({ timeStamp }) => isDoublePress(standingSince.current, timeStamp) || host.onDismiss()}
+        onClick={({ timeStamp }) =>
+          isDoublePress(Math.max(cardMoves.cameAt, cardMoves.wentAt), timeStamp) || host.onDismiss()
+        }
       >
         <X />
       </IconButton>
