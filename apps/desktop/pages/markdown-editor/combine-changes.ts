@@ -7,7 +7,7 @@ interface Change {
   pieces: string[];
 }
 
-export function listChanges(before: string[], after: string[]): Change[] {
+function listChanges(before: string[], after: string[]): Change[] {
   const changes: Change[] = [];
   let at = 0;
   for (const { value, added, removed } of diffArrays(before, after)) {
@@ -21,8 +21,12 @@ export function listChanges(before: string[], after: string[]): Change[] {
   return changes;
 }
 
+const areInOnePlace = (one: Change, other: Change) => one.start === other.start && one.end === other.end;
 const isSame = (one: Change, other: Change) =>
-  one.start === other.start && one.end === other.end && one.pieces.join('') === other.pieces.join('');
+  areInOnePlace(one, other) && one.pieces.join('') === other.pieces.join('');
+/** Two lines can be added in one place. Two words, as "400" and "500", would make a third. */
+const makeOne = (one: Change, other: Change) =>
+  areInOnePlace(one, other) && !one.pieces.includes('\n') && !other.pieces.includes('\n');
 
 /**
  * Makes the changes that turned `before` into `typed` also in `revised`, each a text in pieces such as words or lines. One
@@ -33,13 +37,19 @@ export function combineChanges(
   before: string[],
   typed: string[],
   revised: string[],
+  areWords = false,
 ): { pieces: string[]; clash: boolean } {
   const own = listChanges(before, typed);
   const revisions = listChanges(before, revised).filter(
     (revision) => !own.some((change) => isSame(change, revision)),
   );
   const others = revisions.filter(
-    ({ start, end }) => !own.some((change) => start < change.end && change.start < end),
+    (revision) =>
+      !own.some(
+        (change) =>
+          (revision.start < change.end && change.start < revision.end) ||
+          (areWords && makeOne(change, revision)),
+      ),
   );
   let at = 0;
   const combined: string[] = [];

@@ -34,6 +34,14 @@ test.each([
     'Write the short report\nSend it',
     'Write the short report, and sign\nSend it',
   ],
+  ['Price: \nAda', 'Price: 400\nAda', 'Price: 500\nAda', 'Price: 400\nAda'],
+  ['Offer', 'Quote for May', 'Price list', 'Quote for May'],
+  [
+    'Send the list at 9\nSend the sum at 10',
+    'Send the list at 8\nSend the sum at 10',
+    'Send the list at 7\nSend the sum at 11',
+    'Send the list at 8\nSend the sum at 11',
+  ],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(
@@ -56,9 +64,39 @@ test.each([
   );
 });
 
-test('no word gets into another line where the lines are in another order', () => {
+test('a line that both have changed stands once, as it was typed, where the agent has put it', () => {
   const typed = [`${GERMAN}5`, DUTCH, HEBREW].join('\n');
   expect(retypeText(RATES.join('\n'), typed, [HEBREW, DUTCH, 'German > English: 0.16'].join('\n'))).toBe(
-    typed,
+    [HEBREW, DUTCH, `${GERMAN}5`].join('\n'),
   );
+});
+
+test('whatever both change, nothing of either is lost, and no line stands twice', () => {
+  let seed = 1;
+  const pick = (count: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % count;
+  };
+  for (let round = 0; round < 500; round++) {
+    const before = ['A', 'B', 'C', 'D', 'E'].map((name) => [
+      name,
+      ...[1, 2, 3, 4].map((word) => name + word),
+    ]);
+    const change = (lines: string[][], line: number, word: string) =>
+      lines.with(line, (lines[line] ?? []).toSpliced(1 + pick(5), pick(2), word));
+    const mine = pick(5);
+    const typed = change(before, mine, 'typed');
+    const revised = change(change(before, mine, 'other'), (mine + 1 + pick(4)) % 5, 'revised');
+    revised.splice(pick(5), 0, ...revised.splice(pick(5), 1));
+    revised.splice(pick(6), 0, ['F', 'added']);
+    const texts = [before, typed, revised].map((lines) => lines.map((line) => line.join(' ')).join('\n\n'));
+    const [first = '', second = '', third = ''] = texts;
+    const lines = retypeText(first, second, third).split('\n\n');
+    const names = lines.map((line) => line[0]);
+    expect([names, lines.join(' ')], texts.join('\n---\n')).toEqual([
+      revised.map(([name]) => name),
+      expect.stringMatching(/^(?=.*typed)(?=.*revised)(?=.*added)/),
+    ]);
+    expect(lines.find((line) => line.includes('typed'))?.[0]).toBe(before[mine]?.[0]);
+  }
 });

@@ -1,4 +1,4 @@
-import { combineChanges, listChanges } from './combine-changes';
+import { combineChanges } from './combine-changes';
 
 /**
  * Each with the blanks behind it, which any two texts have in common. Not parted are "3.50" and "bo@example.com": halves of
@@ -8,51 +8,70 @@ const WORD_START =
   /(?<=[^\S\n])(?=\S)|(?=\n)|(?<=\n)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
 const wordsOf = (text: string) => text.split(WORD_START);
 
-const isOnce = (lines: readonly string[], line: string) => lines.indexOf(line) === lines.lastIndexOf(line);
-
-/** Makes the changes to `old` in the lines that stand in `revised` as well, wherever that is. Not all may do. */
-function retypeLines(old: string[], typed: string[], revised: string[]): string | undefined {
-  const lines = revised.map((line) => [line]);
-  const find = (line?: string) =>
-    line !== undefined && isOnce(old, line) && isOnce(revised, line)
-      ? lines[revised.indexOf(line)]
-      : undefined;
-  for (const { start, end, pieces } of listChanges(old, typed)) {
-    const [first, ...others] = old.slice(start, end).map(find);
-    const above = find(old[start - 1]);
-    const below = find(old[end]);
-    if (first && others.every((other) => other)) {
-      first.splice(0, first.length, ...pieces);
-      for (const other of others) other?.splice(0);
-    } else if (start < end) return undefined;
-    else if (above) above.push(...pieces);
-    else if (below) below.unshift(...pieces);
-    else return undefined;
-  }
-  return lines.flat().join('\n');
+function retypeWords(before: string, typed: string, revised: string): string | undefined {
+  const { pieces, clash } = combineChanges(wordsOf(before), wordsOf(typed), wordsOf(revised), true);
+  return clash ? undefined : pieces.join('');
 }
 
-function haveMoved(old: string[], revised: string[]): boolean {
-  const places = old.flatMap((line) =>
-    isOnce(old, line) && isOnce(revised, line) && revised.includes(line) ? revised.indexOf(line) : [],
+/** Where each line of `before` is in `after`: the one with most of its words, or else the one that stands in its place. */
+function findLines(before: string[], after: string[]): Map<number, number> {
+  const [old = [], now = []] = [before, after].map((lines) =>
+    lines.map((line) => wordsOf(line).flatMap((word) => word.trim() || [])),
   );
-  return places.some((place, index) => place < (places[index - 1] ?? 0));
+  const alike = old.flatMap((words, from) =>
+    now.flatMap((others, to) => {
+      const common = words.filter((word) => others.includes(word)).length;
+      const likeness = (2 * common) / (words.length + others.length);
+      return likeness > 0.5 ? { from, to, likeness } : [];
+    }),
+  );
+  const found = new Map<number, number>();
+  const taken = new Set<number>();
+  function pair(from: number, to: number): void {
+    if (found.has(from) || taken.has(to) || to >= now.length) return;
+    found.set(from, to);
+    taken.add(to);
+  }
+  for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
+  for (const from of old.keys()) {
+    const above = from > 0 ? found.get(from - 1) : -1;
+    if (above !== undefined) pair(from, above + 1);
+  }
+  return found;
 }
 
 /**
- * Makes the changes that turned `before` into `typed` also in `revised`: in the same lines, or word by word where those have
- * changed. A line in which both have changed the same words stands as it was typed, and so does the whole text where the
- * lines are in another order: a word could get into one that it does not belong to.
+ * Makes the changes that turned `before` into `typed` also in `revised`, word by word. Where both have changed the same words,
+ * or the lines are in another order, it does so in each line for itself, and one in which both have stands as it was typed.
  */
 export function retypeText(before: string, typed: string, revised: string): string {
   if (revised === before) return typed;
-  const old = before.trimEnd();
-  const [oldLines = [], typedLines = [], revisedLines = []] = [old, typed, revised].map((text) =>
-    text.split('\n'),
+  const text = before.trimEnd();
+  const [gap = '\n'] = /\n+(?=.*$)/.exec(revised.trimEnd()) ?? [];
+  /** Each with the empty lines below it. The last one may get another below it. */
+  const [old = [], own = [], now = []] = [text, typed, revised].map(
+    (each): string[] => `${each}${gap}`.match(/[^\n]*\n+/g) ?? [],
   );
-  const retyped = retypeLines(oldLines, typedLines, revisedLines);
-  if (retyped !== undefined) return retyped;
-  if (haveMoved(oldLines, revisedLines)) return typed;
-  const { pieces, clash } = combineChanges(wordsOf(old), wordsOf(typed), wordsOf(revised));
-  return clash ? combineChanges(oldLines, typedLines, revisedLines).pieces.join('\n') : pieces.join('');
+  const places = findLines(old, now);
+  const order = [...old.keys()].flatMap((line) => places.get(line) ?? []);
+  const isInOrder = order.every((place, index) => place >= (order[index - 1] ?? 0));
+  const whole = isInOrder ? retypeWords(text, typed, revised) : undefined;
+  if (whole !== undefined) return whole;
+
+  const origins = findLines(own, old);
+  const kept = new Set(origins.values());
+  /** Below each, and above them all, with the typed ones that follow it. */
+  const lines = ['', ...now].map((line) => [line]);
+  for (const [from, to] of places) if (!kept.has(from)) lines[to + 1]?.splice(0);
+  let above = lines[0];
+  for (const [index, line] of own.entries()) {
+    const from = origins.get(index) ?? -1;
+    const to = places.get(from);
+    if (to !== undefined) {
+      above = lines[to + 1];
+      above?.splice(0, 1, retypeWords(old[from] ?? '', line, now[to] ?? '') ?? line);
+    } else if (line.trim() !== old[from]?.trim() && !now.includes(line)) above?.push(line);
+  }
+  const retyped = lines.flat().join('');
+  return retyped.endsWith(gap) ? retyped.slice(0, -gap.length) : retyped;
 }
