@@ -42,6 +42,13 @@ test.each([
     'Send the list at 7\nSend the sum at 11',
     'Send the list at 8\nSend the sum at 11',
   ],
+  // A table whose columns the agent has filled up with blanks.
+  [
+    '| Bo | 14 |\n| Cy | 15 |\n\nAda',
+    '| Bo | 14 |\n| Cy | 19 |\n\nAda',
+    '| Bo   | 14   |\n| Cy   | 16   |\n| Di   | 17   |\n\nAda',
+    '| Bo   | 14   |\n| Cy | 19 |\n| Di   | 17   |\n\nAda',
+  ],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(

@@ -8,6 +8,8 @@ const WORD_START =
   /(?<=[^\S\n])(?=\S)|(?=\n)|(?<=\n)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
 const wordsOf = (text: string) => text.split(WORD_START);
 
+const gapOf = (line?: string) => /\n+$/.exec(line ?? '')?.[0] ?? '';
+
 function retypeWords(before: string, typed: string, revised: string): string | undefined {
   const { pieces, clash } = combineChanges(wordsOf(before), wordsOf(typed), wordsOf(revised), true);
   return clash ? undefined : pieces.join('');
@@ -18,20 +20,24 @@ function findLines(before: string[], after: string[]): Map<number, number> {
   const [old = [], now = []] = [before, after].map((lines) =>
     lines.map((line) => wordsOf(line).flatMap((word) => word.trim() || [])),
   );
+  const found = new Map<number, number>();
+  const taken = new Set<number>();
+  function pair(from: number, to: number): void {
+    if (found.has(from) || taken.has(to) || !now[to]) return;
+    found.set(from, to);
+    taken.add(to);
+  }
+  // A long table would take seconds if each of its rows were compared with all others.
+  const same = Map.groupBy(now.keys(), (to) => now[to]?.join(' '));
+  for (const [from, words] of old.entries()) pair(from, same.get(words.join(' '))?.shift() ?? -1);
   const alike = old.flatMap((words, from) =>
     now.flatMap((others, to) => {
+      if (found.has(from) || taken.has(to)) return [];
       const common = words.filter((word) => others.includes(word)).length;
       const likeness = (2 * common) / (words.length + others.length);
       return likeness > 0.5 ? { from, to, likeness } : [];
     }),
   );
-  const found = new Map<number, number>();
-  const taken = new Set<number>();
-  function pair(from: number, to: number): void {
-    if (found.has(from) || taken.has(to) || to >= now.length) return;
-    found.set(from, to);
-    taken.add(to);
-  }
   for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
   for (const from of old.keys()) {
     const above = from > 0 ? found.get(from - 1) : -1;
@@ -71,6 +77,13 @@ export function retypeText(before: string, typed: string, revised: string): stri
       above = lines[to + 1];
       above?.splice(0, 1, retypeWords(old[from] ?? '', line, now[to] ?? '') ?? line);
     } else if (line.trim() !== old[from]?.trim() && !now.includes(line)) above?.push(line);
+  }
+  // The last row of a table is not the last where others have been added to it, which an empty line would part from it.
+  for (const [from, to] of places) {
+    const last = lines[to + 1]?.pop();
+    if (last === undefined) continue;
+    const isAsBefore = gapOf(last) === gapOf(old[from]);
+    lines[to + 1]?.push(isAsBefore ? last.replace(/\n+$/, gapOf(now[to])) : last);
   }
   const retyped = lines.flat().join('');
   return retyped.endsWith(gap) ? retyped.slice(0, -gap.length) : retyped;

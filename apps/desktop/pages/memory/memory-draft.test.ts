@@ -132,6 +132,22 @@ test('a change made elsewhere replaces the editor, but never what was typed in i
   expect(write).toHaveBeenLastCalledWith('mine', 'theirs');
   expect(draft.opened.getState().version).toBe(2);
 
+  // The agent goes on while the notice waits.
+  read.mockResolvedValue('theirs again\n\nBen: new\n');
+  const { action } = toast.mock.lastCall?.[1] ?? {};
+  (action as Action).onClick(new MouseEvent('click') as never);
+  expect(await stateAfter(0)).toBe('saved');
+  expect(write).toHaveBeenLastCalledWith('mine\n\nBen: new\n', 'theirs again\n\nBen: new\n');
+});
+
+test('a memory that was deleted meanwhile comes back with what was typed in it', async () => {
+  const { draft, read, write, stateAfter } = setUp();
+  const toast = vi.spyOn(appToast, 'error');
+  await draft.open();
+  read.mockRejectedValue(new Error('gone'));
+  write.mockRejectedValueOnce(new MemoryConflict());
+  draft.edit('mine');
+  expect(await stateAfter(500)).toBe('error');
   const { action } = toast.mock.lastCall?.[1] ?? {};
   (action as Action).onClick(new MouseEvent('click') as never);
   expect(await stateAfter(0)).toBe('saved');

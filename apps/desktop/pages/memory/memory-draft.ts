@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { combineChanges } from '../markdown-editor/combine-changes';
+import { retypeText } from '../markdown-editor/retype-text';
 import { appToast } from '../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
@@ -23,6 +24,12 @@ interface StoredMemory {
 
 /** An editor need not end its text as the stored one ends. */
 const linesOf = (text: string) => text.replace(/\n*$/, '\n').split(/(?<=\n)/);
+
+/** Answers nothing where both have changed the same lines. */
+function combineLines(before: string, typed: string, stored: string): string | undefined {
+  const { pieces, clash } = combineChanges(linesOf(before), linesOf(typed), linesOf(stored));
+  return clash ? undefined : pieces.join('');
+}
 
 /** The edits of one memory on their way to being stored. Text stays here until a write of it has succeeded. */
 export class MemoryDraft {
@@ -113,7 +120,7 @@ export class MemoryDraft {
     try {
       this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
-      if (error instanceof MemoryConflict && (await this.#takeOver())) return this.#save();
+      if (error instanceof MemoryConflict && (await this.#takeOver(combineLines))) return this.#save();
       this.#tried.add(text);
       this.saveState.setState('error');
       throw error;
@@ -124,16 +131,16 @@ export class MemoryDraft {
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
   }
 
-  /** Adds to the unsaved text what was changed elsewhere. Answers false where both have changed the same lines. */
-  async #takeOver(): Promise<boolean> {
+  /** Adds to the unsaved text what was changed elsewhere, if that can be combined. */
+  async #takeOver(combine: (before: string, typed: string, stored: string) => string | undefined) {
     const stored = await this.#stored.read().catch(() => undefined);
     if (stored === undefined || stored === this.#known) return false;
     if (this.#known === undefined || this.#unsaved === null) return false;
     const before = this.#tried.has(stored) ? stored : this.#known;
-    const { pieces, clash } = combineChanges(linesOf(before), linesOf(this.#unsaved), linesOf(stored));
-    if (clash) return false;
+    const combined = combine(before, this.#unsaved, stored);
+    if (combined === undefined) return false;
     this.#known = stored;
-    this.#unsaved = this.#show(pieces.join(''));
+    this.#unsaved = this.#show(combined);
     return true;
   }
 
@@ -158,13 +165,16 @@ export class MemoryDraft {
     appToast.error('This memory was changed elsewhere', {
       id: this.#key,
       description:
-        'What you typed is not saved yet. Saving it replaces the other change. If you close the window first, it becomes a memory of its own.',
+        'What you typed is not saved yet. Saving it replaces what was changed in the same lines. If you close the window first, it becomes a memory of its own.',
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
       action: {
         label: 'Save mine',
         onClick: () => {
-          this.#known = undefined;
+          void this.#enqueue(async () => {
+            // It may be gone, and comes back so.
+            if (!(await this.#takeOver(retypeText))) this.#known = undefined;
+          });
           void this.flush();
         },
       },

@@ -123,8 +123,7 @@ export const gmailSendIntegration = defineIntegration({
       {
         ...(await emailSendArguments(params, context)),
         ...from,
-        // Where it cannot be looked up again, it leaves as the card showed it.
-        ...(params.signature && { signature: signature ?? params.signature }),
+        ...(params.signature && signature && { signature }),
       },
       ({ id, threadId }) => ({ vendorId: textOf(id), messageId: textOf(id), threadId: textOf(threadId) }),
     );
