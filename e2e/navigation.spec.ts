@@ -162,12 +162,18 @@ test('a new workspace opens empty, and a preferences edit keeps what the agent w
   await notes.press('ControlOrMeta+End');
   await notes.pressSequentially(' No');
   await expect(notes).toHaveValue('Likes tea. No\nMetric units.');
-  await notes.pressSequentially(' sugar.');
+  // An input method composes the next words while the agent adds a line.
+  const inputMethod = await page.context().newCDPSession(page);
+  writeNotes('Likes tea. No\nMetric units.\nTall.');
+  await inputMethod.send('Input.imeSetComposition', { text: ' sug', selectionStart: 4, selectionEnd: 4 });
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain('No sug\\nMetric units.\\nTall.');
+  await inputMethod.send('Input.insertText', { text: ' sugar.' });
+  await expect(notes).toHaveValue('Likes tea. No sugar.\nMetric units.\nTall.');
   await page.getByLabel('City').fill('Oslo');
   await page.close({ runBeforeUnload: true });
   await app.quit();
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    notes: 'Likes tea. No sugar.\nMetric units.',
+    notes: 'Likes tea. No sugar.\nMetric units.\nTall.',
     location: { region: 'Viken', city: 'Oslo' },
   });
 });

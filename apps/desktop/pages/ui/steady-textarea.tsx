@@ -1,5 +1,6 @@
 import {
   type ComponentProps,
+  type SyntheticEvent,
   useImperativeHandle,
   useLayoutEffect,
   useReducer,
@@ -7,6 +8,31 @@ import {
   useState,
 } from 'react';
 import { matchPlaces } from './match-places';
+
+interface Place {
+  text: string;
+  start: number;
+  end: number;
+}
+
+const placeIn = ({ value, selectionStart, selectionEnd }: HTMLTextAreaElement): Place => ({
+  text: value,
+  start: selectionStart,
+  end: selectionEnd,
+});
+
+/** What an input method, as for Japanese, has made of the words that were selected when it began. */
+const composedIn = ({ value }: HTMLTextAreaElement, { text, start, end }: Place): Place => ({
+  text: value,
+  start,
+  end: end + value.length - text.length,
+});
+
+function show(field: HTMLTextAreaElement, value: string, { text, start, end }: Place): void {
+  const findPlace = matchPlaces(text, value);
+  field.value = value;
+  field.setSelectionRange(findPlace(start), findPlace(end));
+}
 
 /** Whoever is in it stays beside the same words when somebody else changes the text, and does not go to its end. */
 export function SteadyTextarea({
@@ -21,14 +47,26 @@ export function SteadyTextarea({
   const [, compare] = useReducer((count: number) => count + 1, 0);
   // Whoever comes into it goes on behind its text.
   useLayoutEffect(() => field.current?.setSelectionRange(first.length, first.length), [first]);
+  const begun = useRef<Place>(undefined);
+  /** Another text waits until the word is finished. It has the part that had been composed by then, too. */
+  const outdated = useRef<Place>(undefined);
   useLayoutEffect(() => {
     const { current } = field;
     if (!current || current.value === value) return;
-    const { selectionStart, selectionEnd } = current;
-    const findPlace = matchPlaces(current.value, value);
-    current.value = value;
-    current.setSelectionRange(findPlace(selectionStart), findPlace(selectionEnd));
+    if (begun.current) outdated.current ??= composedIn(current, begun.current);
+    else show(current, value, placeIn(current));
   });
+
+  function finishWord({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>): void {
+    const word = begun.current && composedIn(currentTarget, begun.current);
+    const place = outdated.current;
+    begun.current = undefined;
+    outdated.current = undefined;
+    if (!word || !place) return;
+    show(currentTarget, value, place);
+    document.execCommand('insertText', false, word.text.slice(word.start, word.end));
+  }
+
   return (
     <textarea
       {...props}
@@ -36,8 +74,13 @@ export function SteadyTextarea({
       dir="auto"
       // React would put the caret at the end.
       defaultValue={first}
+      onCompositionStart={({ currentTarget }) => {
+        begun.current = placeIn(currentTarget);
+      }}
+      onCompositionEnd={finishWord}
+      onMouseDown={finishWord}
       onChange={(event) => {
-        onChange?.(event);
+        if (!outdated.current) onChange?.(event);
         compare();
       }}
     />

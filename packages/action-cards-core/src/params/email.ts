@@ -29,7 +29,7 @@ function emailBodySchema(provider: string) {
 }
 
 export const gmailSendBodySchema = emailBodySchema('Gmail').extend({
-  /** HTML, for the preview only: the send looks it up again. */
+  /** HTML, as the card shows it. The send looks it up again, if it can. */
   signature: z.string().optional(),
 });
 

@@ -127,17 +127,28 @@ describe('sending', () => {
     },
   );
 
-  test('sends no signature that the page did not show yet', async () => {
+  test('sends the signature that the page showed, also when it cannot be looked up again, and no other', async () => {
     const cards = await startActionCards();
-    const sendAs = { 'ada@example.com': { isDefault: true, html: '<b>Ada</b>' } };
+    let isDown = false;
     const gmail = await cards.connect('gmail', {
-      tools: { ...SENDS.tools, gmail_get_send_as_info: () => sendAs },
+      tools: {
+        ...SENDS.tools,
+        gmail_get_send_as_info() {
+          if (isDown) throw new Error('Down');
+          return { 'ada@example.com': { isDefault: true, html: '<b>Ada</b>' } };
+        },
+      },
     });
-    const card = await cards.draft('gmail_send', NEW_MAIL);
-    expect(card.params).toMatchObject({ signature: '<b>Ada</b>' });
-    await cards.run(card, { action: 'send', params: { ...card.params, signature: '' } });
-    expect(gmail.argsOf('gmail_send_message')).toEqual([
-      expect.not.objectContaining({ signature: '<b>Ada</b>' }),
+    const [shown, early] = [
+      await cards.draft('gmail_send', NEW_MAIL),
+      await cards.draft('gmail_send', NEW_MAIL),
+    ];
+    await cards.run(early, { action: 'send', params: { ...early.params, signature: '' } });
+    isDown = true;
+    await cards.run(shown, { action: 'send', params: shown.params });
+    expect(gmail.argsOf('gmail_send_message').map(({ signature }) => signature)).toEqual([
+      undefined,
+      '<b>Ada</b>',
     ]);
   });
 

@@ -123,7 +123,8 @@ export const gmailSendIntegration = defineIntegration({
       {
         ...(await emailSendArguments(params, context)),
         ...from,
-        ...(params.signature && signature && { signature }),
+        // Where it cannot be looked up again, it leaves as the card showed it.
+        ...(params.signature && { signature: signature ?? params.signature }),
       },
       ({ id, threadId }) => ({ vendorId: textOf(id), messageId: textOf(id), threadId: textOf(threadId) }),
     );
