@@ -11,6 +11,7 @@ import type { SessionServices } from './session-services';
 import { SessionPersistenceService } from './store/session-persistence-service';
 import { refreshDescriptionFromEntries } from './titles/description';
 import { attachToolDisplayMetaToTranscriptEntries } from './tool-display/tool-display-meta';
+import { dropAgent } from './turn/drop-agent';
 import { SpareAgentSlot } from './turn/spare-agent-slot';
 import { SessionTranscriptConvergenceService } from './turn/transcript-convergence';
 import { requestAgentWake } from './turn/wake-turn';
@@ -55,6 +56,11 @@ export function createSessionContext(services: SessionServices): SessionContext 
     onEntriesReplaced(session, shown) {
       refreshDescriptionFromEntries(context, session);
       events.emitSessionReplacement(session, shown);
+    },
+    onEntriesLost(session) {
+      context.persistSession(session);
+      // What it writes next would hang on rows that its file lacks, and its next process could not read beyond them.
+      if (!session.agent?.holdsWork) dropAgent(session);
     },
   });
 

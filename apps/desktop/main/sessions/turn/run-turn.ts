@@ -1,4 +1,6 @@
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { withDeadline } from '@ostral/core/async/with-deadline';
+import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { findRetryableTurn } from '@ostral/core/transcript/turns';
@@ -15,6 +17,8 @@ import type { TurnHandle } from './turn-handle';
 import { SessionTurnLifecycleController } from './turn-lifecycle';
 import type { SessionTurnRequest } from './turn-request';
 import { startSessionTurnProcessing } from './turn-start';
+
+const SAVE_WAIT_MS = 2000;
 
 /** A task's agent has its own way to ask: a request that stays in the task list until the user sees it. */
 function unattendedBlock({ todoTaskId }: SessionInstance) {
@@ -51,6 +55,19 @@ function cutShortBlocks({ entries }: SessionInstance, { hasUserRow, turnId }: Se
   const text =
     'Your work before this was cut short, by a failure or because Ostral was closed. Where it ends with "[Request interrupted by user for tool use]", the user did nothing of the kind: the call or question before it was neither refused nor answered. What the user did refuse stays refused. Finish that work if what follows calls for it, and else tell the user that it is still to be done.';
   return [createOstralContextBlock('cut_short', text)];
+}
+
+/**
+ * On a full disk the engine loses what is said, and its next process all that came before. A file that another program has
+ * open is soon free again, and holds up no message.
+ */
+async function requireRoom({ store }: SessionContext, { id }: SessionInstance): Promise<void> {
+  try {
+    await withDeadline(store.requireSaved(id), SAVE_WAIT_MS);
+  } catch (cause) {
+    const message = `This chat cannot be saved, so the agent has not begun. Free up disk space and try again. (${toErrorMessage(cause)})`;
+    throw new Error(message, { cause });
+  }
 }
 
 /** Whether the user has stopped the session, or put it away, while the message waited for the one before it. */
@@ -100,6 +117,9 @@ export async function runTurn(
     void context.flushSession(session.id);
   }
   request.telemetry?.recordTurnPhase('session_running_emitted');
+  const room = requireRoom(context, session);
+  // It counts only once the agent is to begin.
+  room.catch(() => {});
 
   let errorSource: SendErrorSource = 'chat-startup';
   try {
@@ -112,7 +132,9 @@ export async function runTurn(
       replacesTurn,
     });
     errorSource = 'chat';
-    if (prepared) await dispatchTurn(context, session, prepared);
+    if (!prepared) return;
+    await room;
+    await dispatchTurn(context, session, prepared);
   } catch (error) {
     await lifecycle.fail(error, errorSource);
   }

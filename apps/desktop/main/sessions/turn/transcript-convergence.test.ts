@@ -22,16 +22,18 @@ async function setUp(deps?: ToolDisplayDeps) {
     sdkSessionId: writeEngineTranscript(sdkCwd, [userEntry('u', 'Go'), assistantEntry('a', 'Went')]),
   });
   const onEntriesReplaced = vi.fn();
+  const onEntriesLost = vi.fn();
   const convergence = new SessionTranscriptConvergenceService({
     sessions: new SessionRegistry([[session.id, session]]),
     store: service,
     onEntriesReplaced,
+    onEntriesLost,
     log: sessionLog,
   });
   onTestFinished(() => convergence.stop(session.id));
   const path = (await resolveLocalClaudeSdkTranscriptPath(session))!;
   const write = (row: object) => appendFileSync(path, `${JSON.stringify(row)}\n`);
-  return { session, service, convergence, onEntriesReplaced, write };
+  return { session, service, convergence, onEntriesReplaced, onEntriesLost, write };
 }
 
 test('a turn that starts during the read wins over the file, and equal entries are left alone', async () => {
@@ -45,6 +47,21 @@ test('a turn that starts during the read wins over the file, and equal entries a
   await convergence.refreshAfterComplete(session);
   expect(session.entries).toHaveLength(2);
   expect(onEntriesReplaced).toHaveBeenCalledOnce();
+});
+
+test('what the engine could not write down stays, also for the next start', async () => {
+  const { session, service, convergence, onEntriesReplaced, onEntriesLost } = await setUp();
+  await convergence.refreshAfterComplete(session);
+  const lost = [userEntry('u2', 'And?'), assistantEntry('a2', 'Went on')];
+  session.entries.push(...lost);
+  onEntriesReplaced.mockClear();
+  await convergence.refreshAfterComplete(session);
+  expect(onEntriesReplaced).not.toHaveBeenCalled();
+  expect(onEntriesLost).toHaveBeenCalledOnce();
+
+  service.persistSidecar(session);
+  const { transcript } = await service.readCurrentTranscript(session);
+  expect(transcript.entries.map(({ uuid }) => uuid)).toEqual(['u', 'a', 'u2', 'a2']);
 });
 
 test('the read after a turn does not share one that began before the turn had ended', async () => {

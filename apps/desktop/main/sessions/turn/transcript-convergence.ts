@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { findLastAnswer, isTopLevelMessage } from '@ostral/core/transcript/turns';
 import type { Logger } from '@ostral/shared/logging/logger';
 import {
   localClaudeSdkRuntimeBindingFromSession,
@@ -21,6 +22,8 @@ interface ConvergenceDeps {
   sessions: SessionRegistry;
   store: Pick<SessionPersistenceService, 'readCurrentTranscript'>;
   onEntriesReplaced(session: SessionInstance, before: readonly SessionEntry[]): void;
+  /** The engine has not written down what it has said. */
+  onEntriesLost(session: SessionInstance): void;
   log: Logger;
 }
 
@@ -97,6 +100,15 @@ export class SessionTranscriptConvergenceService {
       });
       // A new turn reads the file at its own end, but nothing does so after a card or a notice.
       return staleRuntime ? undefined : this.reconcileFromAuthoritativeFile(session);
+    }
+    const written = new Set(stored.map(({ uuid }) => uuid));
+    const answer = findLastAnswer(before);
+    if (answer && !written.has(answer.uuid)) {
+      session.entries = before.map((entry) =>
+        isTopLevelMessage(entry) && !written.has(entry.uuid) ? { ...entry, isKept: true } : entry,
+      );
+      log.warn('The engine has not written down its latest answer', { sessionId });
+      return this.deps.onEntriesLost(session);
     }
     session.entries = entries;
     log.info('Refreshed completed turn from authoritative SDK transcript', {

@@ -20,7 +20,7 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { perf } from '@ostral/shared/perf/perf';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { watchEngines } from '@ostral/testkit/engines';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastingCommand } from '@ostral/testkit/lasting-command';
@@ -404,6 +404,27 @@ test('what a chat has shown stays when the engine is killed before it has writte
   const restored = await app.manager.getSession(session.id);
   expect(transcriptOf(restored!)).toEqual(expected);
   expect(JSON.stringify(restored!.entries[5])).toContain('a needle');
+});
+
+test('the agent gets no message that cannot be written down, as on a full disk, and has it with a retry', async () => {
+  const app = await startSessionManager();
+  const session = await app.create(SONNET);
+  await app.turn(session, 'Hello');
+  const { length } = app.model.turns;
+  const obstacle = `${ostralSidecarPath(session.workspace.rootPath, session.id)}.tmp`;
+  mkdirSync(obstacle);
+  await app.manager.sendMessage(session.id, 'Look');
+  await app.settled(2);
+  expect(transcriptOf(session).slice(-2)).toEqual([
+    'user: Look',
+    expect.stringMatching(/^ostral_error: This chat cannot be saved/),
+  ]);
+  expect(app.model.turns).toHaveLength(length);
+
+  rmSync(obstacle, { recursive: true });
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(3);
+  expect(transcriptOf(session).slice(-2)).toEqual(['user: Look', 'assistant: Done.']);
 });
 
 test('a stop says that it has ended a command in the background', async () => {
