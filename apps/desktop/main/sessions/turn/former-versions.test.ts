@@ -795,10 +795,11 @@ test('each version of a workbook is kept once, as many as fit, and a disk that h
   expect(listVersions()).toEqual(versions);
 });
 
+const freeBytes = (bsize: number) =>
+  vi.mocked(statfs).mockResolvedValue({ bavail: 1, bsize } as Awaited<ReturnType<typeof statfs>>);
+
 test("what little room there is goes to the user's documents before the agent's earlier ones", async () => {
   const { session, path: contract } = await startWithReadFile('Contract.docx');
-  const freeBytes = (bsize: number) =>
-    vi.mocked(statfs).mockResolvedValue({ bavail: 1, bsize } as Awaited<ReturnType<typeof statfs>>);
   const guard = guardFiles(session);
   const command = { tool_name: 'Bash', tool_input: {}, tool_use_id: 'build' };
   const write = (path: string, sign: string) => writeFileSync(path, sign.repeat(1000));
@@ -816,6 +817,31 @@ test("what little room there is goes to the user's documents before the agent's 
   await fileClockPasses();
   for (const path of [contract, report]) write(path, 'b');
   expect(await guard.afterCall(command)).toContain('Contract.docx" was kept as');
+});
+
+test('what the user corrects is kept also where the copies of a large folder have filled the room', async () => {
+  const { session, path: letter } = await startWithReadFile('Letter.docx');
+  for (const number of Array(200).keys()) {
+    const scan = join(dirname(letter), `${number}.pdf`);
+    writeFileSync(scan, 'a'.repeat(100));
+    utimesSync(scan, new Date('2026-05-04'), new Date('2026-05-04'));
+  }
+  writeFileSync(letter, 'Agreed');
+  const guard = guardFiles(session);
+  const run = async (text: string) => {
+    const command = { tool_name: 'Bash', tool_input: {}, tool_use_id: text };
+    await guard.beforeCall(command);
+    await fileClockPasses();
+    writeFileSync(letter, text);
+    return guard.afterCall(command);
+  };
+  freeBytes(100_000);
+  await run('Draft');
+  freeBytes(90_000);
+  await fileClockPasses();
+  writeFileSync(letter, 'Corrected '.repeat(100));
+  const [, copy = ''] = /kept as "(.+?)"/.exec((await run('Anew')) ?? '') ?? [];
+  expect(readFileSync(copy, 'utf8')).toContain('Corrected');
 });
 
 test('a document stays kept where a program that syncs it rounds its time', async () => {

@@ -28,6 +28,8 @@ const MAX_BYTES_OF_CHAT = 100 * MAX_BYTES;
 const MAX_TOTAL_BYTES = 10 * MAX_BYTES;
 /** Nor may they fill a disk that is nearly full. */
 const MAX_SHARE_OF_FREE_BYTES = 0.1;
+/** A large folder fills that room, so there is a quarter more for what changes during the turn. */
+const SHARE_WITH_CHANGES = 1.25;
 /** How long a call waits for large files, or for a share that no longer answers. The engine refuses one that waits a minute. */
 const PATIENCE_MS = 3000;
 /** Of that, for copies. The rest are made while the command is at work. */
@@ -57,11 +59,11 @@ async function findFreeBytes({ workspace }: SessionInstance): Promise<number> {
 }
 
 /** For more copies of documents as they are. */
-async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>): Promise<number> {
+async function findRoom(session: SessionInstance, kept: Iterable<KeptFile>, share: number): Promise<number> {
   let taken = 0;
   for (const { takes } of kept) taken += takes;
   const free = (await findFreeBytes(session)) + taken;
-  return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) - taken;
+  return Math.min(MAX_TOTAL_BYTES, free * MAX_SHARE_OF_FREE_BYTES) * share - taken;
 }
 
 /** Of one chat, or of several that are held down together. The copies named `latest` go last. */
@@ -146,6 +148,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
   const atWork = new Map<string, number>();
   let places: readonly Place[] = [];
   let turn: number | undefined;
+  let turnStartedAt = 0;
   let isWatching = false;
   const oneByOne = createLimit(1);
   const inTurn = <Answer>(look: (disk: DiskThread) => Promise<Answer>) =>
@@ -163,7 +166,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
     return files;
   }
 
-  async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
+  async function keep(disk: DiskThread, files: readonly FoundFile[], share: number): Promise<void> {
     // What the agent has made may be the user's by now, too, but must take no room from what surely is.
     const ofOthers = files.filter(({ path }) => others.has(path));
     const made = files.filter((file) => !others.has(file.path) && (earlier.has(file.path) || isNew(file)));
@@ -172,9 +175,15 @@ export function guardFiles(session: SessionInstance): FileGuard {
     );
     if (wanted.length === 0) return;
     const originals = wanted.map((file) => ({ ...file, copies: formerVersionsFolder(session, file.path) }));
-    const room = await findRoom(session, kept.values());
+    const room = await findRoom(session, kept.values(), share);
     for (const file of await disk.run('copy', { files: originals, room, maxBytes: MAX_BYTES, ms: COPY_MS }))
       kept.set(versionOf(file), file);
+  }
+
+  async function keepAll(disk: DiskThread, files: readonly FoundFile[]): Promise<void> {
+    const changed = files.filter(({ changedAt }) => changedAt > turnStartedAt - CLOCK_TOLERANCE_MS);
+    await keep(disk, changed, SHARE_WITH_CHANGES);
+    await keep(disk, files, 1);
   }
 
   /** Which of the known versions are no more: first those that the call has found, and the latest first. */
@@ -280,6 +289,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
           // Since the turn before, only the user has changed something, unless a command goes on.
           if (atWork.size === 0) await findLosses(disk, files);
           earlier = new Set(files.map(({ path }) => path));
+          turnStartedAt = Date.now();
         }
         turn = session.processingGeneration;
         found = byVersion(files);
