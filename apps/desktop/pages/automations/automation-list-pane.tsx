@@ -7,7 +7,7 @@ import {
   getScheduleProblem,
   isForeignTimezone,
 } from '@ostral/core/automations/schedule-labels';
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { useState } from 'react';
 import { ClearableSearchInput } from '../ui/clearable-search-input';
 import { cn } from '../ui/cn';
@@ -81,10 +81,8 @@ interface AutomationListPaneProps {
 
 export function AutomationListPane({ automations, selectedId }: AutomationListPaneProps) {
   const [searchQuery, setSearchQuery] = useState('');
-  const query = namePattern(searchQuery.trim());
-  const matches = automations?.filter(({ name, description, prompt }) =>
-    [name, description, prompt].some((text) => text && query.test(text)),
-  );
+  const isFound = wordFilter(searchQuery);
+  const matches = automations?.filter(({ name, description, prompt }) => isFound(name, description, prompt));
 
   return (
     <nav aria-label="Automations" className="flex min-h-0 flex-1 flex-col">

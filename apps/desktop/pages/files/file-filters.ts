@@ -6,7 +6,7 @@ import {
   VIDEO_EXTENSIONS,
 } from '@ostral/core/files/file-extensions';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { differenceInCalendarDays, format } from 'date-fns';
 import { fileExtension, isLink, sessionLabel } from './file-record';
 
@@ -48,18 +48,17 @@ const SOURCE_WORDS: Record<WorkspaceFileItem['source'], string> = {
 
 /** Keeps the files in whose name, summary, chat or source every word of the search occurs. */
 export function searchFiles(files: WorkspaceFileItem[], search: string): WorkspaceFileItem[] {
-  const words = search.split(/\s+/).map((word) => namePattern(word));
-  return files.filter((file) => {
-    const text = [
+  const isFound = wordFilter(search);
+  return files.filter((file) =>
+    isFound(
       file.name,
       file.summary,
       sessionLabel(file),
       SOURCE_WORDS[file.source],
       file.serviceLabel,
       file.url,
-    ].join(' ');
-    return words.every((word) => word.test(text));
-  });
+    ),
+  );
 }
 
 function periodLabel(time: number, now: number): string {

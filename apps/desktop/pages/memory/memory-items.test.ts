@@ -17,8 +17,9 @@ test('the priority item leads, and stale or repeated keys of the order are skipp
   ]);
 });
 
-test('a query also matches descriptions, in any case', () => {
-  expect(filterMemoryItems(items, 'mAIL')).toEqual([items[1]]);
+test('words are found wherever they stand in a name and its description, in any case', () => {
+  expect(filterMemoryItems(items, ' mAIL beta')).toEqual([items[1]]);
+  expect(filterMemoryItems(items, 'mail gamma')).toEqual([]);
 });
 
 test.each([

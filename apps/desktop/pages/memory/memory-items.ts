@@ -1,4 +1,4 @@
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { firstFreeSlug } from '@ostral/core/workspaces/workspace-slug';
 
 /** What a list needs of a memory. `id` is the filename of a personal one, and the slug of a team's. */
@@ -19,10 +19,8 @@ export function orderMemoryItems<Item extends MemoryItem>(
 }
 
 export function filterMemoryItems<Item extends MemoryItem>(items: readonly Item[], query: string): Item[] {
-  const wanted = namePattern(query);
-  return items.filter(({ name, description }) =>
-    [name, description].some((text) => text && wanted.test(text)),
-  );
+  const isFound = wordFilter(query);
+  return items.filter(({ name, description }) => isFound(name, description));
 }
 
 /** Leaves room for a number and an ending in a file name of 255 bytes, whatever the script. */

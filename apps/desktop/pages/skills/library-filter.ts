@@ -1,5 +1,5 @@
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { PERSONAS, type Persona } from '@ostral/core/transcript/personas';
 
 export const SOURCE_FILTERS = [
@@ -57,9 +57,9 @@ export function filterSkills(
   selection: LibrarySelection,
   search: string,
 ): LoadedSkill[] {
-  const wanted = namePattern(search.trim());
+  const isFound = wordFilter(search);
   return skillsOf(skills, selection).filter(({ metadata: { name, description } }) =>
-    [name, description].some((text) => wanted.test(text)),
+    isFound(name, description),
   );
 }
 

@@ -1,4 +1,4 @@
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { Check, ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Button } from './button';
@@ -48,10 +48,8 @@ export function SearchableSelect<Value extends string>({
   const [open, setOpen] = useState(false);
   const [search, setSearch] = useState('');
   const listRef = useRef<HTMLDivElement>(null);
-  const query = namePattern(search.trim());
-  const shown = options.filter((option) =>
-    [option.label, option.value, option.description].some((text) => text && query.test(text)),
-  );
+  const isFound = wordFilter(search);
+  const shown = options.filter(({ label, value, description }) => isFound(label, value, description));
 
   function changeOpen(next: boolean) {
     setOpen(next);

@@ -18,6 +18,10 @@ test.each([
   ['djokovic', 'Đoković', 'Đoković'],
   ['aeroe', 'Ærø', 'Ærø'],
   ['가', '\u1100\u1161', '\u1100\u1161'],
+  ['12,500.00', 'noch 12.500,00 €', '12.500,00'],
+  ['1250000', '$1,250,000', '1,250,000'],
+  ['1250', '12.50', undefined],
+  ['a.b', 'a,b', undefined],
   ['lön', 'London', undefined],
   ['reise', 'reißen', undefined],
 ])('what a keyboard has for a letter finds it: %j in %j', (typed, text, found) => {

@@ -8,7 +8,15 @@ const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th
   row.split(' '),
 );
 const SPELT = new Map(SPELLINGS.flatMap(([keys, ...signs]) => signs.map((sign) => [sign, keys])));
-const PIECE = new RegExp(`${SPELLINGS.map(([keys]) => keys).join('|')}|.`, 'gsu');
+
+/** Which of them stands where in a figure differs from country to country, and those of its thousands are often not typed. */
+const DIVIDER = "[.,'’\u00a0\u202f]";
+const FIGURE_PIECES = [
+  String.raw`(?<divider>(?<=\d)[.,'’](?=\d))`,
+  String.raw`(?<beforeThousand>\d(?=(?:\d{3})+(?!\d)))`,
+];
+
+const PIECE = new RegExp([...FIGURE_PIECES, ...SPELLINGS.map(([keys]) => keys), '.'].join('|'), 'gsu');
 
 /** What stands on a letter: accents, the vowel points of Hebrew and Arabic, and the line that makes an Arabic word longer. */
 const MARK = '[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0640\u064b-\u065f\u0670]';
@@ -39,9 +47,11 @@ function letterPattern(letter: string): string {
  * marks, too. What may stand `between` two letters is a pattern itself.
  */
 export function typedPattern(text: string, between = ''): string {
-  const pieces = toLetters(text).match(PIECE) ?? [];
+  const pieces = [...toLetters(text).matchAll(PIECE)];
   return pieces
-    .map((piece, index) => {
+    .map(({ 0: piece, groups }, index) => {
+      if (groups?.divider) return DIVIDER;
+      if (groups?.beforeThousand) return `${piece}${DIVIDER}?`;
       // "Preus" is on its way to "Preuss".
       const isLast = index === pieces.length - 1;
       const rows = SPELLINGS.filter((row) => row.includes(piece) || (isLast && row[0]?.startsWith(piece)));
@@ -59,6 +69,15 @@ export function namePattern(text: string, start = ''): RegExp {
     .join('')
     .replace(MARKS, '');
   return new RegExp(`${start}(?:${typedPattern(text)}|${typedPattern(bare)})`, 'i');
+}
+
+/** Whether a list goes on showing an item during a search: each word has to stand in one of its texts, wherever that is. */
+export function wordFilter(search: string): (...texts: (string | null | undefined)[]) => boolean {
+  const words = search
+    .trim()
+    .split(/\s+/)
+    .map((word) => namePattern(word));
+  return (...texts) => words.every((word) => texts.some((text) => text && word.test(text)));
 }
 
 /** As a plain keyboard writes a word, without marks and with other letters: "Müller" is "muller" or "mueller". */

@@ -74,6 +74,25 @@ test('sessions with the very words come first, in the order asked for', async ()
   expect(index.search('voice', ids, 1)).toMatchObject([{ sessionId: 'late' }]);
 });
 
+test('a figure or an address is found as it stands, not by its parts', async () => {
+  const { index } = createIndex();
+  const texts = {
+    party: 'At 1:00, 250 people with 00 €. Anna wrote, and bo@example.com',
+    other: 'Open: 1.251,00 €',
+    bill: `Table 1. ${'and '.repeat(50)} Open: 1.250,00 €, says anna@example.com`,
+    people: 'Haddad and her sister Anna',
+  };
+  for (const [id, content] of Object.entries(texts)) index.upsert({ ...blank, id, content });
+  await index.readWords();
+  const search = (query: string) => index.search(query, Object.keys(texts));
+  for (const query of ['1.250,00 €', 'open 1.250,00'])
+    expect(search(query)).toMatchObject([
+      { sessionId: 'bill', snippet: expect.stringContaining('1.250,00') },
+    ]);
+  expect(search('anna@example.com')[0]).toMatchObject({ sessionId: 'bill' });
+  expect(search('Haddad, Anna')).toMatchObject([{ sessionId: 'people' }]);
+});
+
 const said = (content: string): UserEntry => ({
   type: 'user',
   uuid: 'u',
@@ -112,6 +131,10 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
     assistantEntry('w', [{ type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input }]),
   ];
   expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nClosing.csv\nNovember');
+
+  const table = { columns: [{ key: 'due', type: 'currency' }], rows: [{ due: 12500.5 }] };
+  const shown = assistantEntry('d', `Due:\n\n\`\`\`datatable\n${JSON.stringify(table)}\n\`\`\``);
+  expect(conversationText([shown])).toMatch(/^Due:\n\n.*\$12,500\.50$/s);
 
   const asked = { questions: [{ question: 'Which price?', options: [{ label: '49' }, { label: '54' }] }] };
   const answered: SessionEntry[] = [

@@ -79,6 +79,7 @@ export class SessionSearchIndex {
   /**
    * Looks in the sessions with these `ids`. First come those that hold the very words, then those that hold them as parts
    * of others, then near misses, each in the order of `ids`: a score would tell little more than how short a text is.
+   * A figure has no near misses: "1.250,00" is another amount than "1.205,00", and not "250 people at 1:00" either.
    */
   search(query: string, ids: readonly string[], limit = 10): SessionSearchResult[] {
     const results = new Map<string, SessionSearchResult>();
@@ -116,23 +117,26 @@ export class SessionSearchIndex {
   private *findResults(query: string, ids: readonly string[]): Generator<SessionSearchResult> {
     const hits = new Map<string, SearchResult>(this.index.search(query).map((hit) => [hit.id, hit]));
     const documents = ids.flatMap((id) => this.sessions.get(id)?.document ?? []);
+    // Behind "Berg," as in "Berg, Bo", the text may have no comma.
+    const parts = query.split(/[,;]?\s+/);
+    const patterns = parts.map((part) => new RegExp(typedPattern(part), 'i'));
+    const figures = patterns.filter((_, index) => /\d/.test(parts[index] ?? ''));
+    const fieldsOf = (document: SessionSearchDocument, wanted: RegExp[]) =>
+      wanted.map((part) => SEARCHABLE_FIELDS.find((field) => part.test(document[field])));
+    function* findWhole(document: SessionSearchDocument) {
+      const [first, ...others] = fieldsOf(document, patterns);
+      if (first && others.every(Boolean)) yield toResult(document, first, parts);
+    }
 
     for (const document of documents) {
       const hit = hits.get(document.id);
-      if (hit?.queryTerms.every((term) => hit.terms.includes(term)))
-        yield toResult(document, primaryMatchField(hit.match), hit.queryTerms);
+      if (hit?.queryTerms.every((term) => hit.terms.includes(term))) yield* findWhole(document);
     }
-    const parts = query.split(/\s+/);
-    const patterns = parts.map((part) => new RegExp(typedPattern(part), 'i'));
-    const [first] = patterns;
-    for (const document of documents) {
-      const fieldOf = (part: RegExp) => SEARCHABLE_FIELDS.find((field) => part.test(document[field]));
-      const field = first && patterns.every(fieldOf) && fieldOf(first);
-      if (field) yield toResult(document, field, parts);
-    }
+    for (const document of documents) yield* findWhole(document);
     for (const document of documents) {
       const hit = hits.get(document.id);
-      if (hit) yield toResult(document, primaryMatchField(hit.match), hit.terms);
+      if (hit && fieldsOf(document, figures).every(Boolean))
+        yield toResult(document, primaryMatchField(hit.match), hit.terms);
     }
   }
 }

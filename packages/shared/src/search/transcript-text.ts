@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
+import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
@@ -43,6 +44,18 @@ function shownTexts({ toolUse: { name, input }, result }: ToolCall): (string | u
   return questions.flatMap(({ header, question }, index) => [header, question, ...(answers[index] ?? [])]);
 }
 
+const TABLE_BLOCK = /^```(datatable|spreadsheet|chart)\n(.*?)\n```$/gms;
+
+/** Tables and charts with the figures that they show: the JSON has 12500 for "$12,500". */
+function withShownFigures(text: string): string {
+  return text.replace(TABLE_BLOCK, (written, language: string, code: string) => {
+    const table = readBlockTable(language, code);
+    return table
+      ? [[table.title], table.head, ...table.rows].map((row) => row.join(' ')).join('\n')
+      : written;
+  });
+}
+
 /**
  * All that is shown of a conversation, but for its drafts. The name of a file from a Mac may have "é" as two characters,
  * which are one here.
@@ -52,7 +65,7 @@ export function conversationText(entries: readonly SessionEntry[]): string {
   return entries
     .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
     .flatMap((entry) => [
-      entryText(entry),
+      withShownFigures(entryText(entry)),
       ...((entry.type === 'user' && entry.ostral?.attachments) || []).map(({ name }) => name),
       ...callsOf(entry).flatMap(shownTexts),
     ])

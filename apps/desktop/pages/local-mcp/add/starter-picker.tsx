@@ -1,5 +1,5 @@
 import type { LocalMcpStarterCandidate } from '@ostral/core/local-mcp/candidates';
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { createKeyedCache } from '../../stores/data/keyed-cache';
@@ -63,10 +63,8 @@ export function StarterPicker(props: StarterPickerProps) {
     return <ErrorState title="Could not load the starters" description={error.message} onRetry={refetch} />;
   if (!starters) return <Spinner className="m-auto text-lg text-muted-foreground" />;
 
-  const words = query.split(/\s+/).map((word) => namePattern(word));
-  const matches = starters.filter(({ displayName, description }) =>
-    words.every((word) => word.test(`${displayName} ${description}`)),
-  );
+  const isFound = wordFilter(query);
+  const matches = starters.filter(({ displayName, description }) => isFound(displayName, description));
   return (
     <>
       <SearchInput

@@ -1,4 +1,4 @@
-import { namePattern } from '@ostral/core/text/typed-pattern';
+import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { Check, Plus } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cn } from '../../ui/cn';
@@ -48,8 +48,8 @@ export function SearchOrCreateCombobox<Item extends NamedItem>({
   const [isCreating, setCreating] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const name = text.trim();
-  const query = namePattern(name);
-  const listed = items.filter((item) => query.test(item.name));
+  const isFound = wordFilter(name);
+  const listed = items.filter((item) => isFound(item.name));
   const exact = name ? items.find((item) => item.name.toLowerCase() === name.toLowerCase()) : undefined;
 
   useEffect(() => {
