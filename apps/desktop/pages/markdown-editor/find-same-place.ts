@@ -2,11 +2,16 @@ import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state';
 import { matchPlaces } from '../ui/match-places';
 
-/** The document's words, each at its position. */
+/** The document's words, each at its position. A row of a table is a line. */
 function wordsInPlace(doc: Node): string {
   let words = '';
+  let rowEnd = 0;
   doc.descendants((node, position) => {
-    if (node.text) words = words.padEnd(position, '\n') + node.text;
+    if (node.type.name === 'tableRow') {
+      words = words.padEnd(position, '\n');
+      rowEnd = position + node.nodeSize;
+    }
+    if (node.text) words = words.padEnd(position, position < rowEnd ? '\t' : '\n') + node.text;
   });
   return words.padEnd(doc.content.size, '\n');
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { matchPlaces } from '../ui/match-places';
 import { retypeText } from './retype-text';
 
 const BEFORE = 'Hi Bo,\n\nfor 400 euros.\n\nAda';
@@ -78,7 +79,7 @@ test('a line that both have changed stands once, as it was typed, where the agen
   );
 });
 
-test('whatever both change, nothing of either is lost, and no line stands twice', () => {
+test('whatever both change, nothing of either is lost, no line stands twice, and the user goes on where they were', () => {
   let seed = 1;
   const pick = (count: number) => {
     seed = (seed * 48271) % 2147483647;
@@ -98,12 +99,15 @@ test('whatever both change, nothing of either is lost, and no line stands twice'
     revised.splice(pick(6), 0, ['F', 'added']);
     const texts = [before, typed, revised].map((lines) => lines.map((line) => line.join(' ')).join('\n\n'));
     const [first = '', second = '', third = ''] = texts;
-    const lines = retypeText(first, second, third).split('\n\n');
+    const result = retypeText(first, second, third);
+    const lines = result.split('\n\n');
     const names = lines.map((line) => line[0]);
     expect([names, lines.join(' ')], texts.join('\n---\n')).toEqual([
       revised.map(([name]) => name),
       expect.stringMatching(/^(?=.*typed)(?=.*revised)(?=.*added)/),
     ]);
     expect(lines.find((line) => line.includes('typed'))?.[0]).toBe(before[mine]?.[0]);
+    const caret = matchPlaces(second, result)(second.indexOf('typed') + 5);
+    expect(result.slice(0, caret)).toMatch(/typed$/);
   }
 });

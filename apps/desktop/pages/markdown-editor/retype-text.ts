@@ -1,49 +1,11 @@
+import { findLines, wordsOf } from '../ui/find-lines';
 import { combineChanges } from './combine-changes';
-
-/**
- * Each with the blanks behind it, which any two texts have in common. Not parted are "3.50" and "bo@example.com": halves of
- * two would make a sum or an address that nobody wrote.
- */
-const WORD_START =
-  /(?<=[^\S\n])(?=\S)|(?=\n)|(?<=\n)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
-const wordsOf = (text: string) => text.split(WORD_START);
 
 const gapOf = (line?: string) => /\n+$/.exec(line ?? '')?.[0] ?? '';
 
 function retypeWords(before: string, typed: string, revised: string): string | undefined {
   const { pieces, clash } = combineChanges(wordsOf(before), wordsOf(typed), wordsOf(revised), true);
   return clash ? undefined : pieces.join('');
-}
-
-/** Where each line of `before` is in `after`: the one with most of its words, or else the one that stands in its place. */
-function findLines(before: string[], after: string[]): Map<number, number> {
-  const [old = [], now = []] = [before, after].map((lines) =>
-    lines.map((line) => wordsOf(line).flatMap((word) => word.trim() || [])),
-  );
-  const found = new Map<number, number>();
-  const taken = new Set<number>();
-  function pair(from: number, to: number): void {
-    if (found.has(from) || taken.has(to) || !now[to]) return;
-    found.set(from, to);
-    taken.add(to);
-  }
-  // A long table would take seconds if each of its rows were compared with all others.
-  const same = Map.groupBy(now.keys(), (to) => now[to]?.join(' '));
-  for (const [from, words] of old.entries()) pair(from, same.get(words.join(' '))?.shift() ?? -1);
-  const alike = old.flatMap((words, from) =>
-    now.flatMap((others, to) => {
-      if (found.has(from) || taken.has(to)) return [];
-      const common = words.filter((word) => others.includes(word)).length;
-      const likeness = (2 * common) / (words.length + others.length);
-      return likeness > 0.5 ? { from, to, likeness } : [];
-    }),
-  );
-  for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
-  for (const from of old.keys()) {
-    const above = from > 0 ? found.get(from - 1) : -1;
-    if (above !== undefined) pair(from, above + 1);
-  }
-  return found;
 }
 
 /**
@@ -58,13 +20,11 @@ export function retypeText(before: string, typed: string, revised: string): stri
   const [old = [], own = [], now = []] = [text, typed, revised].map(
     (each): string[] => `${each}${gap}`.match(/[^\n]*\n+/g) ?? [],
   );
-  const places = findLines(old, now);
-  const order = [...old.keys()].flatMap((line) => places.get(line) ?? []);
-  const isInOrder = order.every((place, index) => place >= (order[index - 1] ?? 0));
+  const { places, isInOrder } = findLines(old, now);
   const whole = isInOrder ? retypeWords(text, typed, revised) : undefined;
   if (whole !== undefined) return whole;
 
-  const origins = findLines(own, old);
+  const { places: origins } = findLines(own, old);
   const kept = new Set(origins.values());
   /** Below each, and above them all, with the typed ones that follow it. */
   const lines = ['', ...now].map((line) => [line]);

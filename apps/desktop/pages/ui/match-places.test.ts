@@ -9,10 +9,8 @@ test.each([
   ['It takes |long', 'It takes |me long'],
   ['German: 0.14|\nDutch: 0.12\nHebrew: 0.18', 'Dutch: 0.12\nGerman: 0.14|\nHebrew: 0.18'],
   // Rows of a table, in which two prices are the same.
-  [
-    'German\n\n\n\n0.14|\n\n\n\n\n\nDutch\n\n\n\n0.14\n\n\n\n\n\nCzech',
-    'Czech\n\n\n\n\n\nDutch\n\n\n\n0.14\n\n\n\n\n\nGerman\n\n\n\n0.14|',
-  ],
+  ['German\t0.14|\nDutch\t0.14\nCzech', 'Czech\nDutch\t0.14\nGerman\t0.14|'],
+  ['German\t0.14|\nDutch\t0.14\nCzech', 'Czech\tnew\nDutch\t0.14\nGerman\t0.14|\told'],
   // The next word goes on here, also where the text does not keep the blank.
   ['It takes |', 'It takes|\n\nYours, Ada'],
   ['It takes |\n', 'It takes |\n\nYours, Ada\n'],

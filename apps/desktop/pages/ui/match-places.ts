@@ -1,42 +1,15 @@
 import { diffWordsWithSpace } from 'diff';
+import { findLines } from './find-lines';
 
 /** With more, the text is another one, and to compare it all could take seconds. */
 const MAX_WORD_EDITS = 1000;
 
-/** As many parts of a document as end and begin between two rows of a table, or lines of a text. */
-const GAPS = ['\n'.repeat(6), '\n'];
+const linesOf = (text: string) => [...text.matchAll(/[^\n]+/g)];
 
-function linesOf(text: string, gap: string): { line: string; start: number }[] {
-  let next = 0;
-  return text.split(gap).map((line) => {
-    // Beside the last row stands what ends the table.
-    const start = next + line.search(/[^\n]|$/);
-    next += line.length + gap.length;
-    return { line: line.replace(/^\n+|\n+$/g, ''), start };
-  });
-}
-
-/** In the same row or line, wherever it is now, if there is only one like it. */
-function findInLine(before: string, after: string, offset: number): number | undefined {
-  for (const gap of GAPS) {
-    const lines = linesOf(before, gap);
-    const own = lines.find(({ line, start }) => start <= offset && offset <= start + line.length);
-    if (!own?.line.trim()) continue;
-    const isSame = ({ line }: { line: string }) => line === own.line;
-    const [found, another] = linesOf(after, gap).filter(isSame);
-    if (found && !another && lines.filter(isSame).length === 1) return found.start + offset - own.start;
-  }
-  return undefined;
-}
-
-/**
- * Answers which offset of `after` is in the same line as one of `before`, or else beside the words that it stood beside, or
- * behind what replaced them.
- */
-export function matchPlaces(before: string, after: string): (offset: number) => number {
-  let changes: ReturnType<typeof diffWordsWithSpace> | undefined;
+/** Answers which offset of `after` is beside the words that one of `before` stands beside, or behind what replaced them. */
+function matchWords(before: string, after: string): (offset: number) => number {
+  const changes = diffWordsWithSpace(before, after, { maxEditLength: MAX_WORD_EDITS }) ?? [];
   function findPlace(offset: number): number {
-    changes ??= diffWordsWithSpace(before, after, { maxEditLength: MAX_WORD_EDITS }) ?? [];
     let from = 0;
     let to = 0;
     for (const { value, added, removed } of changes) {
@@ -48,13 +21,29 @@ export function matchPlaces(before: string, after: string): (offset: number) => 
     return after.length;
   }
   return (offset) => {
-    const inLine = findInLine(before, after, offset);
-    if (inLine !== undefined) return inLine;
     // A blank that no word follows yet would be taken for one between any two words.
     const isLast = !before.charAt(offset).trim();
     const end = isLast ? before.slice(0, offset).replace(/[^\S\n]+$/, '').length : offset;
     const place = findPlace(end);
     const blanks = before.slice(end, offset);
     return after.startsWith(blanks, place) ? place + blanks.length : place;
+  };
+}
+
+/** Does so in the whole text, or in the line that the offset is in where the lines are in another order. */
+export function matchPlaces(before: string, after: string): (offset: number) => number {
+  const [old = [], now = []] = [before, after].map(linesOf);
+  const { places, isInOrder } = findLines(
+    old.map(([line]) => line),
+    now.map(([line]) => line),
+  );
+  if (isInOrder) return matchWords(before, after);
+  return (offset) => {
+    const from = old.findLastIndex(({ index }) => index <= offset);
+    const line = old[from];
+    const other = now[places.get(from) ?? -1];
+    if (!line || !other) return matchWords(before, after)(offset);
+    const below = Math.max(offset - line.index - line[0].length, 0);
+    return other.index + matchWords(line[0], other[0])(offset - line.index - below) + below;
   };
 }
