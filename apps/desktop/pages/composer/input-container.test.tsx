@@ -5,6 +5,7 @@ import { MotionGlobalConfig } from 'motion/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { useDataStore } from '../stores/data/data-state';
+import { AppToaster } from '../ui/app-toaster';
 import { render } from '../ui/render.fixture';
 import { EscapeInterruptProvider } from './escape-interrupt';
 import { InputContainer } from './input-container';
@@ -134,4 +135,29 @@ test.each(['Message', 'Search'])('a file that is chosen leaves the user typing i
   choice.resolve([{ handle: 'h', filename: 'a.txt', sizeBytes: 1 }]);
   await vi.waitFor(() => expect(readFileAttachment).toHaveBeenCalled());
   expect(document.activeElement?.getAttribute('aria-label')).toBe(name);
+});
+
+test('a message that stays because a file is refused says so until it is touched', async () => {
+  const { box, onSubmit } = setUp('Rank these');
+  const read = Promise.withResolvers<null>();
+  installBridge({
+    openFileDialog: async () => [{ handle: 'h', filename: 'a.txt', sizeBytes: 1 }],
+    readFileAttachment: () => read.promise,
+  });
+  render(
+    <>
+      {box()}
+      <AppToaster theme="light" />
+    </>,
+  );
+  await findInput();
+  await userEvent.click(screen.getByTestId('attach-button'));
+  (await findInput()).focus();
+  await userEvent.keyboard('{Enter}');
+  read.resolve(null);
+  await screen.findByText('Message not sent yet');
+  expect(onSubmit).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect(onSubmit).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(screen.queryByText('Message not sent yet')).toBeNull());
 });

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStops } from '../../stores/session/session-messaging';
 import { appToast } from '../../ui/app-toast';
 import type { SubmitOptions } from '../composer-props';
@@ -15,11 +15,18 @@ interface WaitingSend {
  * a file that cannot be read.
  */
 export function useSendWhenRead(
-  { currentInputValueRef, attachmentsRef }: Pick<ComposerState, 'currentInputValueRef' | 'attachmentsRef'>,
+  {
+    input,
+    currentInputValueRef,
+    attachments,
+    attachmentsRef,
+  }: Pick<ComposerState, 'input' | 'currentInputValueRef' | 'attachments' | 'attachmentsRef'>,
   loadingCount: number,
   send: (options?: SubmitOptions) => void,
 ) {
   const waiting = useRef<WaitingSend>(undefined);
+  /** What stayed, although it was to go. */
+  const [left, setLeft] = useState<Omit<WaitingSend, 'options'>>();
   useEffect(
     () =>
       useStops.subscribe(() => {
@@ -31,8 +38,21 @@ export function useSendWhenRead(
     if (loadingCount > 0 || !waiting.current) return;
     const { text, fileCount, options } = waiting.current;
     waiting.current = undefined;
-    if (currentInputValueRef.current === text && attachmentsRef.current.length === fileCount) send(options);
+    if (currentInputValueRef.current !== text) return;
+    if (attachmentsRef.current.length === fileCount) send(options);
+    else setLeft({ text, fileCount: attachmentsRef.current.length });
   });
+  const isLeft = left?.text === input && left.fileCount === attachments.length;
+  // The user may have turned to something else, and believe that the agent is at work. It goes once they touch the message.
+  useEffect(() => {
+    if (!isLeft) return;
+    const id = appToast.warning('Message not sent yet', {
+      description: 'Its files are not all those with which you sent it. Send it again if it can go as it is.',
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+    });
+    return () => appToast.dismiss(id);
+  }, [isLeft]);
   useEffect(
     () => () => {
       if (!waiting.current || waiting.current.text !== currentInputValueRef.current) return;
