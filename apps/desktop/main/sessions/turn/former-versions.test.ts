@@ -938,6 +938,7 @@ test('whatever the user and commands do to the same documents, the agent hears w
     const documents = ['1.docx', '2.docx', '3.csv'].map((name) => join(folder, name));
     const listTexts = () => documents.flatMap((path) => (existsSync(path) ? readFileSync(path, 'utf8') : []));
     const history: string[] = [];
+    const copies: string[] = [];
     async function change(who: string): Promise<void> {
       const [path = '', other = ''] = [random(3), random(3)].map((index) => documents[index]);
       const act = ['write', 'write', 'append', 'move', 'delete'][random(5)];
@@ -945,13 +946,14 @@ test('whatever the user and commands do to the same documents, the agent hears w
       await fileClockPasses();
       if (act === 'write') writeFileSync(path, `${who} ${history.length};`);
       else if (act === 'delete') rmSync(path, { force: true });
-      else if (existsSync(path)) act === 'move' ? renameSync(path, other) : await appendFile(path, 'more;');
+      else if (existsSync(path))
+        act === 'move' ? renameSync(path, other) : await appendFile(path, `${who} more;`);
       await fileClockPasses();
     }
     for (let step = 0; step < 25; step += 1) {
       if (random(3) === 0) session.processingGeneration += 1;
       for (let count = random(3); count > 0; count -= 1) await change('user');
-      const before = listTexts().filter((text) => text.startsWith('user'));
+      const before = listTexts().flatMap((text) => /^user[^a]+/.exec(text) ?? []);
       const calls = ['a', 'b'].slice(random(2)).map((id) => ({
         tool_name: 'Bash',
         tool_input: { command: `cd "${folder}"; node build.js` },
@@ -964,9 +966,7 @@ test('whatever the user and commands do to the same documents, the agent hears w
         told += await guard.afterCall(call);
         history.push('end of a call');
       }
-      const copies = [...told.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) =>
-        readFileSync(copy, 'utf8'),
-      );
+      for (const [, copy = ''] of told.matchAll(/kept as "(.+?)"/g)) copies.push(readFileSync(copy, 'utf8'));
       const isThere = (text: string) => [...listTexts(), ...copies].some((other) => other.startsWith(text));
       expect(
         before.filter((text) => !isThere(text)),
