@@ -5,10 +5,11 @@ import {
   SPREADSHEET_EXTENSIONS,
   VIDEO_EXTENSIONS,
 } from '@ostral/core/files/file-extensions';
+import { folderLabel } from '@ostral/core/files/folder-label';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { differenceInCalendarDays, format } from 'date-fns';
-import { fileExtension, isLink, sessionLabel } from './file-record';
+import { fileExtension, isLink, ownPath, sessionLabel } from './file-record';
 
 /** In the order of the filter menu. */
 export const FILE_TYPES = [
@@ -46,12 +47,17 @@ const SOURCE_WORDS: Record<WorkspaceFileItem['source'], string> = {
   work_result_link: 'link result',
 };
 
-/** Keeps the files in whose name, summary, chat or source every word of the search occurs. */
-export function searchFiles(files: WorkspaceFileItem[], search: string): WorkspaceFileItem[] {
+/** Keeps the files in whose name, folder, summary, chat or source every word of the search occurs. */
+export function searchFiles(
+  files: WorkspaceFileItem[],
+  search: string,
+  homeDir: string | null,
+): WorkspaceFileItem[] {
   const isFound = wordFilter(search);
   return files.filter((file) =>
     isFound(
       file.name,
+      folderLabel(ownPath(file), homeDir),
       file.summary,
       sessionLabel(file),
       SOURCE_WORDS[file.source],

@@ -28,6 +28,7 @@ const FILES = [
     source: 'attached',
     sessionRef: 'attachments/costs.csv',
     storedPath: '/old/costs.csv',
+    originalPath: '/Berg Ltd/costs.csv',
   }),
   file('notes.md', { storedPath: '/work/notes.md' }),
   file('Launch plan', {
@@ -73,7 +74,7 @@ test('narrows by chat, type and search', async () => {
   expect(types).toEqual(['All types2', 'Documents1', 'Spreadsheets1']);
 
   await user.click(screen.getByText('Spreadsheets'));
-  await user.type(screen.getByRole('searchbox'), "ZOE'S attach");
+  await user.type(screen.getByRole('searchbox'), "ZOE'S attach berg");
   expect(screen.getByText('1 of 3')).toBeTruthy();
   await user.type(screen.getByRole('searchbox'), ' launch');
   expect(screen.getByText('No files match the current filters.')).toBeTruthy();

@@ -3,6 +3,7 @@ import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature
 import { ChevronLeft, X } from 'lucide-react';
 import { useState } from 'react';
 import { navigate, navigateToSession } from '../routes/navigation';
+import { useHomeDir } from '../stores/data/data-hooks';
 import { useDataStore } from '../stores/data/data-state';
 import { useActiveWorkspaceId } from '../stores/workspace/workspace-state';
 import { Button } from '../ui/button';
@@ -46,6 +47,7 @@ function ChatFilterBar({ sessionId, file, onClear }: ChatFilterBarProps) {
 /** Every file and link that the chats of the active workspace have produced. */
 export function FilesPage() {
   const { files, loading, error } = useSessionFiles(useActiveWorkspaceId());
+  const homeDir = useHomeDir();
   const hasDashboard = useDataStore(({ config }) =>
     isFeatureCapabilityEnabledFromConfig('tasks.home', config),
   );
@@ -54,7 +56,7 @@ export function FilesPage() {
   const [chatId, setChatId] = useState<string>();
 
   const chatFiles = chatId ? files.filter((file) => file.sessionId === chatId) : files;
-  const searched = searchFiles(chatFiles, search);
+  const searched = searchFiles(chatFiles, search, homeDir);
   const shown = filesOfType(searched, type);
 
   function renderBody() {

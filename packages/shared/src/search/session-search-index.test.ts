@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { expect, test } from 'vitest';
@@ -124,13 +125,14 @@ test('conversation text has all that is shown, an extract its newest 5000 charac
     mimeType: '',
     size: 1,
     storedPath: '',
+    originalPath: join(homedir(), 'Berg Ltd', 'Ledger.xlsx'),
   } as const;
   const input = { filePath: join('reports', 'Closing.csv'), title: 'November' };
   const files: SessionEntry[] = [
     { ...said('Close it'), ostral: { attachments: [attachment] } },
     assistantEntry('w', [{ type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input }]),
   ];
-  expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nClosing.csv\nNovember');
+  expect(conversationText(files)).toBe('Close it\nLedger.xlsx\nBerg Ltd\nClosing.csv\nNovember');
 
   const table = { columns: [{ key: 'due', type: 'currency' }], rows: [{ due: 12500.5 }] };
   const shown = assistantEntry('d', `Due:\n\n\`\`\`datatable\n${JSON.stringify(table)}\n\`\`\``);

@@ -1,7 +1,9 @@
+import { homedir } from 'node:os';
 import { basename } from 'node:path';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
+import { folderLabel } from '@ostral/core/files/folder-label';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
@@ -20,6 +22,9 @@ function entryText(entry: SessionEntry): string {
   return [title, header, message, plan_text].filter((text) => typeof text === 'string').join('\n');
 }
 
+/** The folder tells files of one name apart, so it stands beside that. */
+const shownFile = (name: string, path = '') => [name, folderLabel(path, homedir())];
+
 type ToolCall = ReturnType<ReturnType<typeof toolCallsOf>>[number];
 
 /** What an action card says now, beginning with its title. */
@@ -31,12 +36,12 @@ export function actionCardText(card: ActionCard): string {
 /** What stands on the card of a finished file or a question. That of a draft may no longer say what its call said. */
 function shownTexts({ toolUse: { name, input }, result }: ToolCall): (string | undefined)[] {
   const work = parseWorkResultToolCall(name, input);
-  if (work)
-    return [
-      work.variant === 'file' ? basename(work.originalPath ?? work.filePath) : work.url,
-      work.title,
-      work.summary,
-    ];
+  if (work) {
+    const { title, summary } = work;
+    if (work.variant === 'link') return [work.url, title, summary];
+    const path = work.originalPath ?? work.filePath;
+    return [...shownFile(basename(path), path), title, summary];
+  }
 
   const tool = parseQualifiedToolName(name)?.toolSlug ?? name;
   const { questions = [] } = parseAskUserQuestionInput(tool, input) ?? {};
@@ -66,7 +71,9 @@ export function conversationText(entries: readonly SessionEntry[]): string {
     .filter((entry) => entry.type !== 'user' || isUserMessage(entry))
     .flatMap((entry) => [
       withShownFigures(entryText(entry)),
-      ...((entry.type === 'user' && entry.ostral?.attachments) || []).map(({ name }) => name),
+      ...((entry.type === 'user' && entry.ostral?.attachments) || []).flatMap(({ name, originalPath }) =>
+        shownFile(name, originalPath),
+      ),
       ...callsOf(entry).flatMap(shownTexts),
     ])
     .filter(Boolean)

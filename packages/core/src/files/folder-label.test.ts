@@ -1,7 +1,5 @@
-import { renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { useDataStore } from '../stores/data/data-state';
-import { useFolderLabel } from './use-folder-label';
+import { folderLabel } from './folder-label';
 
 test.each([
   ['/home/eva', '/home/eva/Documents/Clients/Berg/2026/11/Bank.pdf', 'Clients/Berg/2026/11'],
@@ -13,6 +11,5 @@ test.each([
   ['/home/eva', '/home/eva/.ostral/workspaces/work/sessions/chat/data/Report.xlsx', ''],
   ['/home/eva', 'downloads/Report.xlsx', ''],
 ])('with the home %s, the place of %s is "%s"', (homeDir, path, label) => {
-  useDataStore.setState({ homeDir });
-  expect(renderHook(() => useFolderLabel(path)).result.current).toBe(label);
+  expect(folderLabel(path, homeDir)).toBe(label);
 });
