@@ -399,7 +399,7 @@ test('a copied table holds in a workbook what it shows: codes as texts and price
   expect(await copiedCells()).toEqual(cells);
 });
 
-test('changes are copied as changes, and of a long table also the selected rows that are out of view', async ({
+test('changes are copied as changes, and rows of a long table that are out of view are copied and found', async ({
   signedIn: { page },
   model,
 }) => {
@@ -442,6 +442,11 @@ test('changes are copied as changes, and of a long table also the selected rows 
   await page.getByRole('button', { name: 'Copy response' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
   expect(await copied()).toEqual({ changes: ['900', '950'], rows: skus });
+
+  await page.keyboard.press('ControlOrMeta+f');
+  await page.getByPlaceholder('Find…').fill('sku 29');
+  await expect(page.locator('[data-find-bar] output')).toHaveText('1 of 11');
+  await expect(answer.getByText('SKU 29', { exact: true })).toBeInViewport();
 });
 
 test('a line in Hebrew runs from the right, also below one in English', async ({

@@ -10,14 +10,17 @@ function isNearViewport(box: Element): boolean {
 interface LazyRenderProps {
   children: ReactNode;
   placeholder: ReactNode;
+  /** Creates the content wherever it is. */
+  isWanted?: boolean;
   rootMargin?: string;
   className?: string;
 }
 
-/** Creates its content when it first comes near the viewport, and keeps it from then on. */
+/** Creates its content when it first comes near the viewport or is wanted, and keeps it from then on. */
 export function LazyRender({
   children,
   placeholder,
+  isWanted,
   rootMargin = `${LAZY_RENDER_MARGIN_PX}px`,
   className,
 }: LazyRenderProps) {
@@ -27,7 +30,7 @@ export function LazyRender({
   useLayoutEffect(() => {
     const box = boxRef.current;
     if (shown || !box) return;
-    if (typeof IntersectionObserver === 'undefined' || isNearViewport(box)) return setShown(true);
+    if (isWanted || typeof IntersectionObserver === 'undefined' || isNearViewport(box)) return setShown(true);
     const observer = new IntersectionObserver(
       (entries) => entries.some((entry) => entry.isIntersecting) && setShown(true),
       // The root margin alone does not reach into a scrolling pane, such as the transcript's.
@@ -35,7 +38,7 @@ export function LazyRender({
     );
     observer.observe(box);
     return () => observer.disconnect();
-  }, [shown, rootMargin]);
+  }, [shown, isWanted, rootMargin]);
 
   return (
     <div ref={boxRef} className={className}>

@@ -1,9 +1,20 @@
+import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { Suspense } from 'react';
+import { useSoughtText } from '../stores/app/sought-text-store';
 import { BlockBoundary } from './block-boundary';
 import { CodeBlock } from './code/code-block';
 import { BlockLoadingPlaceholder, LazyRender } from './lazy-render';
 import type { RichBlockProps } from './rich-block-props';
 import { RICH_BLOCKS, type RichBlockKind } from './rich-blocks';
+
+/** Tables and charts write their figures otherwise than their JSON, and a table without rows has them in a file. */
+function holds(kind: RichBlockKind, code: string, sought: RegExp): boolean {
+  const table = readBlockTable(kind, code);
+  if (!table) return kind === 'datatable' || kind === 'spreadsheet' || sought.test(code);
+  return [[table.title ?? ''], table.head, ...table.rows].some((texts) =>
+    texts.some((text) => sought.test(text)),
+  );
+}
 
 export function RichBlock({
   kind,
@@ -11,6 +22,7 @@ export function RichBlock({
   showExpandButton,
 }: Omit<RichBlockProps, 'className'> & { kind: RichBlockKind }) {
   const { label, name, language, view: View } = RICH_BLOCKS[kind];
+  const isSought = useSoughtText(({ pattern }) => pattern !== null && holds(kind, code, pattern));
   const source = <CodeBlock code={code} language={language} className="my-2" />;
 
   const placeholder = label && <BlockLoadingPlaceholder label={label} />;
@@ -28,7 +40,7 @@ export function RichBlock({
   return (
     <div data-block={kind}>
       {label ? (
-        <LazyRender className="my-2" placeholder={placeholder}>
+        <LazyRender className="my-2" placeholder={placeholder} isWanted={isSought}>
           {block}
         </LazyRender>
       ) : (

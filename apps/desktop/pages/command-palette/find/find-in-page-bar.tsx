@@ -11,6 +11,7 @@ import {
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { useRegisterAction } from '../../keyboard/action-registry-provider';
 import { drawTextsWith } from '../../rich-content/markdown/far-text';
+import { phrasePattern, useSoughtText } from '../../stores/app/sought-text-store';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import { findTextRanges } from './find-text-ranges';
@@ -51,7 +52,7 @@ function useHighlights({ ranges, activeIndex, move }: Search): void {
 /** Has every text drawn that holds the query, and follows the page, since a match goes with its element. */
 function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Search>>): void {
   useEffect(() => {
-    if (!query) return;
+    if (!query) return useSoughtText.setState({ pattern: null });
     const searchAgain = (newMove?: object) =>
       setSearch(({ activeIndex, move }) => {
         const ranges = findTextRanges(query);
@@ -64,6 +65,7 @@ function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Searc
       });
     let stopDrawing = () => {};
     const pause = setTimeout(() => {
+      useSoughtText.setState({ pattern: phrasePattern(query) });
       stopDrawing = drawTextsWith(query, () => searchAgain({}));
     }, TYPING_PAUSE_MS);
 

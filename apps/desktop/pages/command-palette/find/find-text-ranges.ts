@@ -1,4 +1,4 @@
-import { typedPattern } from '@ostral/core/text/typed-pattern';
+import { phrasePattern } from '../../stores/app/sought-text-store';
 
 /** What can stand within a sentence. */
 const INLINE = new Set(
@@ -20,7 +20,7 @@ function isSearchable({ parentElement: parent }: Node): boolean {
   return (
     parent !== null &&
     !parent.closest('[data-find-bar], [data-plain-words], script, style, .sr-only') &&
-    parent.checkVisibility?.() !== false
+    parent.checkVisibility?.({ visibilityProperty: true }) !== false
   );
 }
 
@@ -53,8 +53,7 @@ function readPassages(): Passage[] {
 /** Every place in the page that holds the query, taken literally and in any case. A match never spans two blocks. */
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
-  const words = query.split(/\s+/).map((word) => typedPattern(word));
-  const pattern = new RegExp(words.join('\\s+'), 'gi');
+  const pattern = phrasePattern(query, 'gi');
   const ranges: StaticRangeInit[] = [];
   for (const { text, nodes, ends } of readPassages()) {
     // Goes on from the last match: a long block of code has thousands of nodes, and of matches.

@@ -60,11 +60,13 @@ function writtenPattern(words: string): RegExp {
   return new RegExp(written.join(`(?:[\\s>]|${MARKS}){1,20}`), 'i');
 }
 
+/** The parser makes a character of a name like "&amp;", and a table shows "$12,500" for 12500. */
+const SHOWN_OTHERWISE = /&|^```(?:datatable|spreadsheet|chart)$/m;
+
 /** Draws every text that holds the words, a few in each frame. */
 export function drawTextsWith(words: string, onDone: () => void): () => void {
   const pattern = writtenPattern(words);
-  // The parser makes a character of a name like "&amp;".
-  const wanted = [...waiting].filter(([, { text }]) => text.includes('&') || pattern.test(text));
+  const wanted = [...waiting].filter(([, { text }]) => SHOWN_OTHERWISE.test(text) || pattern.test(text));
   let frame = 0;
   function drawSome(): void {
     for (let length = 0; length < DRAWN_PER_FRAME && wanted.length > 0; ) {

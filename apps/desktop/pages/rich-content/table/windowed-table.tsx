@@ -2,6 +2,7 @@ import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { Fragment, type ReactNode, useEffect, useMemo } from 'react';
+import { useSoughtText } from '../../stores/app/sought-text-store';
 import { cn } from '../../ui/cn';
 import { useLatest } from '../../ui/use-latest';
 import { drawWhileCopied } from '../draw-while-copied';
@@ -12,6 +13,9 @@ const ROW_HEIGHT = 32;
 
 /** Up to this many rows are all in the page, where they can be selected and searched. */
 const MAX_UNWINDOWED_ROWS = 200;
+
+/** A single letter stands in nearly all rows, and whoever has typed it goes on. */
+const MAX_SOUGHT_ROWS = 1000;
 
 function textLength(value: unknown): number {
   return displayText(typeof value === 'number' ? Math.trunc(value) : value).length;
@@ -50,7 +54,7 @@ interface WindowedTableProps {
   copyRow: (index: number) => CopiedCell[];
 }
 
-/** A scrolling table with a fixed head. Of a long body it draws only the rows in view, but others are copied too. */
+/** A scrolling table with a fixed head. Of a long body it draws only the rows in view, but others are copied and found too. */
 export function WindowedTable({
   data,
   inline,
@@ -62,6 +66,16 @@ export function WindowedTable({
 }: WindowedTableProps) {
   const { scrollRef, maskImage } = useScrollFadeMask();
   const windowed = rowCount > MAX_UNWINDOWED_ROWS;
+  const sought = useSoughtText(({ pattern }) => (windowed ? pattern : null));
+  const soughtRows = useMemo(
+    () =>
+      sought
+        ? [...Array(rowCount).keys()]
+            .filter((index) => copyRow(index).some(({ text }) => sought.test(text)))
+            .slice(0, MAX_SOUGHT_ROWS)
+        : [],
+    [sought, rowCount, copyRow],
+  );
   const inView = useVirtualizer({
     count: rowCount,
     enabled: windowed,
@@ -71,7 +85,11 @@ export function WindowedTable({
     overscan: 16,
     rangeExtractor: (range) =>
       [
-        ...new Set([...defaultRangeExtractor(range), ...rowsAtSelectionEnds(scrollRef.current, rowCount)]),
+        ...new Set([
+          ...defaultRangeExtractor(range),
+          ...rowsAtSelectionEnds(scrollRef.current, rowCount),
+          ...soughtRows,
+        ]),
       ].sort((one, other) => one - other),
   }).getVirtualItems();
   const widest = useMemo(() => (windowed ? widestRow(data) : undefined), [windowed, data]);

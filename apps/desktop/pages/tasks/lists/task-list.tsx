@@ -2,6 +2,7 @@ import type { TodoTask } from '@ostral/core/tasks/task';
 import { AnimatePresence, motion, useReducedMotion, type Variants } from 'motion/react';
 import { type ComponentType, memo } from 'react';
 import { shallow } from 'zustand/shallow';
+import { useSoughtText } from '../../stores/app/sought-text-store';
 import { useDataStore } from '../../stores/data/data-state';
 import { isPlaceholder, stableKeyOf } from '../../stores/data/task-cache';
 import { useTodoExpansionStore } from '../../stores/session/todo-expansion-store';
@@ -56,6 +57,7 @@ const WindowedRow = memo(function WindowedRow({
 function TaskRows({ tasks, showProjectMenu, Row = TaskRow, draggedId }: TaskListProps) {
   const isWindowed = useDataStore((state) => state.tasks.length > MAX_TASKS_DRAWN_AT_ONCE);
   const expandedId = useTodoExpansionStore((state) => (isWindowed ? state.expandedTodoId : null));
+  const sought = useSoughtText(({ pattern }) => (isWindowed ? pattern : null));
   const isInstant = Boolean(useReducedMotion() || draggedId);
   return (
     <ul className="-mr-1 -ml-9">
@@ -66,7 +68,12 @@ function TaskRows({ tasks, showProjectMenu, Row = TaskRow, draggedId }: TaskList
             Row={Row}
             task={task}
             showProjectMenu={showProjectMenu}
-            isPinned={task.id === expandedId || task.id === draggedId || isPlaceholder(task)}
+            isPinned={
+              task.id === expandedId ||
+              task.id === draggedId ||
+              isPlaceholder(task) ||
+              Boolean(sought?.test(task.title))
+            }
           />
         ))
       ) : (

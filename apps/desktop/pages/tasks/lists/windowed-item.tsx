@@ -19,7 +19,7 @@ function observe(element: Element, listener: (entry: IntersectionObserverEntry) 
 }
 
 interface WindowedItemProps {
-  /** Drawn wherever it is, as the item that is open or being dragged must be. */
+  /** Drawn wherever it is, as the item that is open, looked for or being dragged must be. */
   isPinned: boolean;
   children: ReactNode;
 }
