@@ -8,12 +8,13 @@ import {
 } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { parseFrontmatter } from './memory-front-matter';
+import { parseFrontmatter, stripFrontmatter } from './memory-front-matter';
 import { dropFromIndex, readIndexNames } from './memory-index';
 
 function readFields({ path, format }: MemoryFileDescriptor): Partial<Record<string, string>> {
   try {
-    return format === 'markdown' ? parseFrontmatter(readFileSync(path, 'utf8')) : {};
+    const text = format === 'markdown' ? readFileSync(path, 'utf8') : undefined;
+    return text === undefined ? {} : { ...parseFrontmatter(text), content: stripFrontmatter(text) };
   } catch {
     return {};
   }
@@ -37,9 +38,9 @@ function heartbeatNotesName({ filename }: MemoryFileDescriptor): string | undefi
 
 /** A memory's name is what its link in the index says, else what its file says, else the file's name. */
 function describeMemory(file: MemoryFileDescriptor, indexNames: Map<string, string>): MemoryListEntry {
-  const { name, description, type, icon } = readFields(file);
+  const { name, description, type, icon, content } = readFields(file);
   const shownName = indexNames.get(file.filename) || name || heartbeatNotesName(file) || file.defaultName;
-  return { ...file, name: shownName, description, type, icon };
+  return { ...file, name: shownName, description, type, icon, content };
 }
 
 /** The index first, then the other files by name. */

@@ -1,4 +1,5 @@
 import { namePattern } from '@ostral/core/text/typed-pattern';
+import type { PaletteItem } from './palette-item';
 
 /** How well a row's text matches the query, from 0 (not at all) to 1. Every word of the query has to occur in it. */
 function createScorer(query: string): (text: string) => number {
@@ -12,13 +13,17 @@ function createScorer(query: string): (text: string) => number {
 }
 
 /** The items that match, best first and otherwise in their order. Ids are not searched: they would match noise. */
-export function filterPaletteItems<Item extends { label: string; keywords?: string[] }>(
+export function filterPaletteItems<Item extends Pick<PaletteItem, 'label' | 'keywords' | 'content'>>(
   items: Item[],
   query: string,
 ): Item[] {
   const scoreText = createScorer(query.trim());
   return items
-    .map((item) => ({ item, score: scoreText([item.label, ...(item.keywords ?? [])].join(' ')) }))
+    .map((item) => ({
+      item,
+      score:
+        scoreText([item.label, ...(item.keywords ?? [])].join(' ')) || scoreText(item.content ?? '') / 10,
+    }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
     .map(({ item }) => item);

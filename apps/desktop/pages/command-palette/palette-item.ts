@@ -15,5 +15,7 @@ export interface PaletteItem {
   time?: number;
   /** Further texts that the filter matches. */
   keywords?: string[];
+  /** What it holds. Whatever is named so comes first. */
+  content?: string | null;
   onSelect: () => void;
 }

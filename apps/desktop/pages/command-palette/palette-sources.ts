@@ -124,10 +124,11 @@ export function skillItem(skill: LoadedSkill): PaletteItem {
 export function memoryItems(files: MemoryListEntry[]): PaletteItem[] {
   return files
     .filter(({ filename }) => filename !== MEMORY_INDEX_FILE)
-    .map(({ filename, name, description }) => ({
+    .map(({ filename, name, description, content }) => ({
       id: `memory:${filename}`,
       label: name,
       description,
+      content,
       category: 'Memory',
       icon: Brain,
       onSelect: () => navigate({ kind: 'memory', selection: { filename } }),
@@ -137,10 +138,11 @@ export function memoryItems(files: MemoryListEntry[]): PaletteItem[] {
 export function teamMemoryItems(memories: TeamMemory[]): PaletteItem[] {
   return memories
     .filter(({ slug }) => slug !== TEAM_MEMORY_INDEX)
-    .map(({ slug, name, description }) => ({
+    .map(({ slug, name, description, content }) => ({
       id: `team-memory:${slug}`,
       label: name,
       description,
+      content,
       category: 'Team memory',
       icon: Users,
       onSelect: () => navigate({ kind: 'memory', selection: { teamMemory: slug } }),

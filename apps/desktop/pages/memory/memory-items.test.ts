@@ -4,7 +4,7 @@ import { filterMemoryItems, numberIfTaken, orderMemoryItems, slugifyMemoryName }
 const items = [
   { id: 'a', name: 'Alpha' },
   { id: 'b', name: 'Beta', description: 'About Mail' },
-  { id: 'c', name: 'Gamma' },
+  { id: 'c', name: 'Gamma', content: '| Anna Haddad | anna@example.com |' },
   { id: 'index', name: 'Index' },
 ];
 
@@ -17,8 +17,9 @@ test('the priority item leads, and stale or repeated keys of the order are skipp
   ]);
 });
 
-test('words are found wherever they stand in a name and its description, in any case', () => {
+test('words are found wherever they stand in a memory, in any case', () => {
   expect(filterMemoryItems(items, ' mAIL beta')).toEqual([items[1]]);
+  expect(filterMemoryItems(items, 'haddad gamma')).toEqual([items[2]]);
   expect(filterMemoryItems(items, 'mail gamma')).toEqual([]);
 });
 

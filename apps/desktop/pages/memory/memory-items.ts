@@ -6,6 +6,7 @@ export interface MemoryItem {
   id: string;
   name: string;
   description?: string | null;
+  content?: string | null;
 }
 
 /** The priority item, then the items of the stored order, then the others as they came. */
@@ -20,7 +21,7 @@ export function orderMemoryItems<Item extends MemoryItem>(
 
 export function filterMemoryItems<Item extends MemoryItem>(items: readonly Item[], query: string): Item[] {
   const isFound = wordFilter(query);
-  return items.filter(({ name, description }) => isFound(name, description));
+  return items.filter(({ name, description, content }) => isFound(name, description, content));
 }
 
 /** Leaves room for a number and an ending in a file name of 255 bytes, whatever the script. */

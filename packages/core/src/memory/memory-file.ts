@@ -24,6 +24,8 @@ export interface MemoryListEntry extends MemoryFileDescriptor {
   description?: string;
   type?: string;
   icon?: string;
+  /** Of a Markdown file, after the front matter. */
+  content?: string;
 }
 
 function getMemoryFileFormat(filename: string): MemoryFileFormat | null {
