@@ -19,6 +19,7 @@ function load(content: string): Editor {
 
 test.each([
   '| x | y |\n| --- | --- |\n| a \\| b | **c** |',
+  '# Invoice \\#',
   '# Title\n\n- [x] done\n- [ ] open\n\n> quote\n\n```ts\nconst a = 1;\n```',
   '````md\n```js\na_b*[0] & <b> \\\\\n```\n````\n\nAfter',
   'See ![chart](a.png), [the docs](https://example.com), [prices.md](prices.md) and [a.example](http://a.example).',
@@ -66,14 +67,7 @@ test('an edit leaves the other blocks as they were written', () => {
   expect(exporter.export(editor)).toBe(`Not \\*new\\* <yet>, Old${rest}`);
 });
 
-test.each([
-  'Cash:\n+ 1200 sales here\n- 45.50 fuel',
-  'Cash:\n\n- 45.50 fuel\n\n- 12 ink\n\n- 3 pens here\n\n+ 1200 sales',
-  '15. May: offer here\n1. June: rent\n\n30. June: end\n\n* until July',
-  'Buy:\n\n* 2 eggs\n* 3*4 mugs\n\n- [x] milk here\n- [ ] jam',
-  '* Food\n    * milk\n    * eggs here\n* Mugs &amp; __pots__',
-  '# Shop here\nPrices:\n|Mug  | 12|\n|:--|--:|\n|Pot|6 |',
-])('a word that is added to %j changes no sign around it', (text) => {
+function addWord(text: string) {
   const editor = load(inStandardMarkdown(text));
   const exporter = new MarkdownExporter(text);
   let end = 0;
@@ -81,8 +75,29 @@ test.each([
     if (node.text?.endsWith('here')) end = position + node.nodeSize;
   });
   editor.view.dispatch(editor.state.tr.insertText(' now', end));
-  const saved = exporter.export(editor);
+  return { editor, saved: exporter.export(editor) };
+}
+
+test.each([
+  'Cash:\n+ 1200 sales here\n- 45.50 fuel',
+  'Cash:\n\n- 45.50 fuel\n\n- 12 ink\n\n- 3 pens here\n\n+ 1200 sales',
+  '15. May: offer here\n1. June: rent\n\n30. June: end\n\n* until July',
+  'Buy:\n\n* 2 eggs\n* 3*4 mugs\n\n- [x] milk here\n- [ ] jam',
+  '* Food\n    * milk\n    * eggs here\n* Mugs &amp; __pots__',
+  '1. Hall here\n    - tiles\n1. Bath\n    - sink',
+  '1. Hall\n    - tiles\n1. Bath\n\n    | Tap | 12 |\n    | --- | --- |\n    | Mug | 6 |\n\n1. Loft here',
+  '# Shop here\nPrices:\n|Mug  | 12|\n|:--|--:|\n|Pot|6 |',
+])('a word that is added to %j changes no sign around it', (text) => {
+  const { editor, saved } = addWord(text);
   expect(saved).toBe(text.replace('here', 'here now'));
+  expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML());
+});
+
+test.each([
+  '1. Hall\n    | Tap | 12 |\n    | --- | --- |\n    | Mug | 6 here |\n\n1. Bath',
+  '2.\n   Rent\n\n5. Ink here',
+])('%j reads the same once a word is added', (text) => {
+  const { editor, saved } = addWord(text);
   expect(load(inStandardMarkdown(saved)).getHTML()).toBe(editor.getHTML());
 });
 

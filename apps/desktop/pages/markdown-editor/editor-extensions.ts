@@ -81,6 +81,11 @@ const NumberedList = OrderedList.extend({
       content: parseChildren(items.map(withBoxAsText)),
     };
   },
+  /** Right below the words of a point, Markdown takes any number but a 1 for more of them. */
+  renderMarkdown(node, helpers, context) {
+    const written = this.parent?.(node, helpers, context) ?? '';
+    return /Item$/.test(context.parentType ?? '') && node.attrs?.start !== 1 ? `\n${written}` : written;
+  },
 });
 
 const asParagraph = (token: MarkdownToken) =>

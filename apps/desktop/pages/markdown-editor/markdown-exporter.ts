@@ -2,7 +2,7 @@ import { readBlocks } from '@ostral/core/markdown/standard-markdown';
 import type { Editor } from '@tiptap/core';
 import type { MarkdownManager } from '@tiptap/markdown';
 import { Fragment, type Node } from '@tiptap/pm/model';
-import { isReadAs, normalize, writeBlock } from './write-block';
+import { isReadAs, normalize, writeBlock, writeReadably } from './write-block';
 
 /** As a mail has it for other programs, in "~~3%~~&#x38;%". Here, search and the agent find "~~3%~~8%". */
 const ENCODED_LETTER = /&#x[\dA-F]+;/;
@@ -36,6 +36,14 @@ const isTable = (node?: Node) => node?.type.name === 'table';
 /** Not of the row of a table. */
 const LINE_START = /^\s*(?:[-+*]\s+)?(?!\|)/;
 
+/** A block that stood in a point of a list. Apart from that, four blanks would make it code. */
+function atMargin(text: string): string {
+  const [blanks = ''] = /^[ \t]*/.exec(text) ?? [];
+  return text.slice(blanks.length).replaceAll(`\n${blanks}`, '\n');
+}
+
+const rowsAtMargin = (table: string) => table.replace(/^[ \t]+/gm, '');
+
 /** The lines of a block that has taken the place of one in the source. New ones begin like those, as in "    * tea". */
 function keepLines(bare: string, escaped: string, source?: SourceBlock): string {
   const lines = source?.text.split('\n') ?? [];
@@ -65,6 +73,8 @@ export class MarkdownExporter {
   readonly #escaped = new WeakMap<Node, string>();
   /** The same without those that the sign may not need. */
   readonly #bare = new WeakMap<Node, string>();
+  /** The same, but sure to be read with the same words. */
+  readonly #readable = new WeakMap<Node, string>();
   /** What this export and the last one have chosen, which takes long. */
   #chosen = new Map<string, string>();
   #lastChosen = new Map<string, string>();
@@ -136,12 +146,12 @@ export class MarkdownExporter {
       // A table is not read again, which takes long, so nothing new may touch it.
       const isBelow = [nodes[index - 1], node].some(isTable) ? isBelowSame : isBelowOrigin;
       const isInPlace = isBelowSame?.[index] && isBelowSame[index + 1];
+      const withKeptLines = () =>
+        keepLines(text, this.#spell(manager, node), origin?.escaped ? origin : undefined);
       return {
         node,
         text,
-        kept: known
-          ? text
-          : keepLines(text, this.#spell(manager, node), origin?.escaped ? origin : undefined),
+        kept: known ? text : isTable(node) ? rowsAtMargin(withKeptLines()) : withKeptLines(),
         gap: (isBelow?.[index] && source[Number(origins[index]) - 1]?.gap) || '\n\n',
         isSure: isTable(node) || (!!known && (isInPlace || !DEPENDENT.test(text))),
       };
@@ -154,20 +164,36 @@ export class MarkdownExporter {
     );
     if (blocks.every(({ isSure }) => isSure)) return kept;
     const [first, ...others] = blocks;
-    if (first && others.length === 0)
-      return this.#choose(manager, this.#spell(manager, first.node), kept, text);
-    const apart = blocks.map((block) => this.#write(manager, [block]));
-    const escaped = blocks.map(({ node }, index) =>
-      /List$|^table$/.test(node.type.name) ? apart[index] : this.#spell(manager, node),
-    );
-    return this.#choose(manager, escaped.join('\n\n'), kept, text, apart.join('\n\n'));
+    if (first && others.length === 0) return this.#writeApart(manager, first);
+    const apart = blocks.map((block) => this.#writeApart(manager, block));
+    const join = (spell: (node: Node) => string) =>
+      blocks
+        .map(({ node }, index) => (/List$|^table$/.test(node.type.name) ? apart[index] : spell(node)))
+        .join('\n\n');
+    const escaped = join((node) => this.#spell(manager, node));
+    const readable = () => join((node) => this.#spellReadably(manager, node));
+    return this.#choose(manager, escaped, readable, kept, text, apart.join('\n\n'));
   }
 
-  /** The first of the texts that is read as the escaped one, or else that. */
-  #choose(manager: MarkdownManager, escaped: string, ...texts: string[]): string {
+  #writeApart(manager: MarkdownManager, { node, kept, text }: Block): string {
+    if (isTable(node)) return rowsAtMargin(kept);
+    const readable = () => this.#spellReadably(manager, node);
+    return this.#choose(manager, this.#spell(manager, node), readable, kept, text, atMargin(kept));
+  }
+
+  #spellReadably(manager: MarkdownManager, block: Node): string {
+    const text = this.#readable.get(block) ?? writeReadably(manager, block);
+    this.#readable.set(block, text);
+    return text;
+  }
+
+  /** The first of the texts that is read as the escaped one, or else the readable one. */
+  #choose(manager: MarkdownManager, escaped: string, readable: () => string, ...texts: string[]): string {
     const key = [escaped, ...texts].join('\0');
     const chosen =
-      this.#lastChosen.get(key) ?? texts.find((text) => isReadAs(manager, escaped, text)) ?? escaped;
+      this.#lastChosen.get(key) ??
+      texts.find((text) => isReadAs(manager, text, escaped, readable)) ??
+      readable();
     this.#chosen.set(key, chosen);
     return chosen;
   }
@@ -192,7 +218,10 @@ export class MarkdownExporter {
       if (text !== undefined) return text;
       const only = table.copy(Fragment.from(row));
       const escaped = writeBlock(manager, only);
-      const written = isBare ? this.#choose(manager, escaped, writeBlock(manager, only, true)) : escaped;
+      const readable = () => this.#spellReadably(manager, only);
+      const written = isBare
+        ? this.#choose(manager, escaped, readable, writeBlock(manager, only, true))
+        : escaped;
       const line = index > 0 ? written.replace(/\n.*$/, '') : written;
       known.set(row, line);
       return line;

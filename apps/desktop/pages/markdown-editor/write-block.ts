@@ -15,11 +15,14 @@ const FIRST_STAND_IN = 0xfdd0;
 const STAND_IN = /[\ufdd0-\ufdd9]/g;
 /** What cannot be taken for markup, whatever surrounds it. */
 const HARMLESS =
-  /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|<(?=[\s\d=])|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|~(?=\d)|(?<=\S )\*(?= )|(?<=.)\[[^\]]*\](?![(:[])/gi;
+  /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|<(?=[\s\d=])|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|(?<=.)~(?=\d)|(?<=\S )\*(?= \S)|(?<=.)\[[^\]]*\](?![(:[])/gi;
 
 /** Where a backslash keeps a line from being read as a heading, a list item, a quote or a rule. */
 const BLOCK_MARKUP =
   /(?<=^ {0,3})(?=(?:#{1,6}|[-+])(?:\s|$)|>|(?:-[- \t]*-|=+)[ \t]*$)|(?<=^ {0,3}\d{1,9})(?=[.)](?:\s|$))/gm;
+
+/** Markdown takes those at the end of a heading for a frame around it, as in "# Invoice #". */
+const HEADING_END = /(?<=^|\s)(?=#+\s*$)/g;
 
 function disguise(text: string): string {
   return text.replace(ESCAPED_CHARACTER, (character) =>
@@ -41,6 +44,17 @@ function escapeBlockMarkup(children: JSONContent[]): JSONContent[] {
     return { ...child, text };
   });
 }
+
+function escapeHeadingEnd(children: JSONContent[]): JSONContent[] {
+  const last = children.at(-1);
+  if (last?.text === undefined || last.marks?.length) return children;
+  return children.with(-1, { ...last, text: last.text.replace(HEADING_END, disguise('\\')) });
+}
+
+const LINE_ESCAPES: Record<string, typeof escapeBlockMarkup> = {
+  paragraph: escapeBlockMarkup,
+  heading: escapeHeadingEnd,
+};
 
 const EMPHASIS = ['bold', 'italic'];
 const WITHIN_SIGNS = /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su;
@@ -96,7 +110,8 @@ function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
   const { type, text, marks, content } = node;
   if (text === undefined) {
     const words = withMarksOnWords((content ?? []).flatMap(partAtBlankLines));
-    const children = type === 'paragraph' && unescaped === HARMLESS ? escapeBlockMarkup(words) : words;
+    const escapeLines = unescaped === HARMLESS ? LINE_ESCAPES[`${type}`] : undefined;
+    const children = escapeLines?.(words) ?? words;
     return { ...node, content: children.map((child) => prepare(child, unescaped)) };
   }
   // A link of a web page can have blanks, which would end it here.
@@ -120,13 +135,50 @@ export function writeBlock(manager: MarkdownManager, block: Node, isBare = false
   return write(manager, { type: 'doc', content: [block.toJSON()] }, isBare ? MAY_STAY_BARE : HARMLESS);
 }
 
+const wordsOf = ({ text = '', attrs, content = [] }: JSONContent): string =>
+  `${text}${attrs?.source ?? ''}${content.map(wordsOf).join('')}`.replace(/\s/g, '');
+
+const withoutEmphasis = ({ marks, content, ...node }: JSONContent): JSONContent => ({
+  ...node,
+  ...(marks && { marks: marks.filter(({ type }) => type === 'link' || type === 'code') }),
+  ...(content && { content: content.map(withoutEmphasis) }),
+});
+
+const withCodes = (text: string) =>
+  text.replace(/\\([!-/:-@[-`{-~])/g, (_escaped, sign: string) => `&#${sign.charCodeAt(0)};`);
+
+/**
+ * The words matter more than how they look. Where they would be read with the signs of a mark, as in "1*0*0", they go without
+ * it, and where "\\a\_b" would be read as a path, its signs are written as codes.
+ */
+export function writeReadably(manager: MarkdownManager, block: Node): string {
+  const text = writeBlock(manager, block);
+  const doc = { type: 'doc', content: [block.toJSON()] };
+  const words = wordsOf(doc);
+  const isRead = (spelling: string) => wordsOf(manager.parse(inStandardMarkdown(spelling))) === words;
+  if (isRead(text)) return text;
+  const plain = write(manager, withoutEmphasis(doc));
+  return [plain, withCodes(text), withCodes(plain)].find(isRead) ?? text;
+}
+
 /** The same for every way to spell the same content. */
 export const normalize = (manager: MarkdownManager, markdown: string) =>
   write(manager, manager.parse(markdown));
 
-/** Whether a text is read as the escaped one is. All that is read here knows "Schüler*innen" and C:\_old by themselves. */
-export function isReadAs(manager: MarkdownManager, escaped: string, text: string): boolean {
-  if (text === escaped) return true;
+/** Reading a long list takes a tenth of a second. */
+const SIGN_OF_MARK = /[*_~`\\&]/;
+
+/**
+ * Whether a text is read as the escaped one, or as its readable form is. All that is read here knows "Schüler*innen" and
+ * C:\_old by themselves.
+ */
+export function isReadAs(
+  manager: MarkdownManager,
+  text: string,
+  escaped: string,
+  readable: () => string,
+): boolean {
+  if (text === escaped) return !SIGN_OF_MARK.test(text) || text === readable();
   const read = normalize(manager, inStandardMarkdown(text));
-  return read === escaped || read === normalize(manager, inStandardMarkdown(escaped));
+  return read === escaped || read === normalize(manager, inStandardMarkdown(readable()));
 }

@@ -35,8 +35,9 @@ function showMarks(parent: Parent, source: string): void {
       const [line, ...below] = children;
       const value = `${marks[index]?.[0]}${line ? ' ' : ''}`;
       const mark = { type: 'text' as const, value };
+      const lines = position && line?.position && { start: position.start, end: line.position.end };
       return line?.type === 'paragraph'
-        ? [{ ...line, children: [mark, ...line.children] }, ...below]
+        ? [{ ...line, children: [mark, ...line.children], position: lines }, ...below]
         : [{ type: 'paragraph', children: [mark], position }, ...children];
     });
   });

@@ -26,6 +26,13 @@ const ourReader = unified()
     bullet: '-',
     rule: '-',
     handlers: { break: () => '  \n' },
+    // The editor's library takes a table right below the words of a task for more of them.
+    join: [
+      (_above, block, parent) =>
+        block.type === 'table' && parent.type === 'listItem' && typeof parent.checked === 'boolean'
+          ? 1
+          : null,
+    ],
     // Tells that a path is not written as it is.
     unsafe: [{ before: '[A-Za-z]:', character: '\\' }],
   })
