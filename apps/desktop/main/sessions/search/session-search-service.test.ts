@@ -1,4 +1,7 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { expect, test, vi } from 'vitest';
 import { setLocalClaudeSdkRuntimeBinding } from '../../session-runtime/local/runtime-binding';
 import { SessionRegistry } from '../session-registry';
@@ -51,6 +54,16 @@ test('finds stored and live text in its own workspace, however many hits the oth
     Object.assign(other, { isArchived: false });
     expect(await found('zeppelin')).toEqual([other.id, archived.id]);
   }
+  writeFileSync(
+    join(getSessionPath(workspace.rootPath, live.id), 'fleet.json'),
+    '[{"ship":"Graf","due":12500.5}]',
+  );
+  const columns = ['ship', { key: 'due', type: 'currency' }];
+  const table = `\`\`\`datatable\n${JSON.stringify({ src: 'fleet.json', columns })}\n\`\`\``;
+  live.entries = [assistantEntry('a', `The zeppelins:\n\n${table}`)];
+  search.updateForSession(live);
+  expect(await found('graf 12,500.50')).toEqual([live.id]);
+
   stored.hidden = true;
   search.updateForSession(stored);
   expect(await found('zeppelin')).toEqual([live.id]);

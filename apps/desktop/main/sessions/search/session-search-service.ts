@@ -9,6 +9,7 @@ import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import type { SessionRegistry } from '../session-registry';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
+import { withTableRows } from '../table-rows';
 
 /** As many as the palette has rows: a chat that comes again each week holds the same words every time. */
 const MAX_RESULTS = 50;
@@ -26,6 +27,9 @@ const placeOf = ({ isArchived, hidden }: SessionInstance) => (isArchived ? 2 : N
 
 const latestFirst = (a: SessionInstance, b: SessionInstance) =>
   (b.lastMessageAt ?? 0) - (a.lastMessageAt ?? 0);
+
+/** Its rows are in a file. */
+const TABLE_WITHOUT_ROWS = /^```(?:datatable|spreadsheet)$/m;
 
 interface KnownCard {
   text: string;
@@ -128,11 +132,10 @@ export class SessionSearchService {
 
   private takeChanges(): void {
     for (const session of this.changed.values()) {
-      if (session.messagesLoaded) this.read.add(session.id);
-      this.index.upsert({
-        ...this.headerOf(session),
-        ...(session.messagesLoaded && { content: conversationText(session.entries) }),
-      });
+      const content = session.messagesLoaded ? conversationText(session.entries) : undefined;
+      if (content && TABLE_WITHOUT_ROWS.test(content)) this.read.delete(session.id);
+      else if (session.messagesLoaded) this.read.add(session.id);
+      this.index.upsert({ ...this.headerOf(session), ...(content !== undefined && { content }) });
     }
     this.changed.clear();
   }
@@ -166,10 +169,14 @@ export class SessionSearchService {
       const stored = session.messagesLoaded
         ? session
         : await readStoredTranscript(this.store, session, { isForText: true });
-      // It may have been hidden or deleted meanwhile, or opened.
-      if (!isFindable(session) || !this.sessions.has(session.id)) return;
+      // It may have been opened meanwhile.
       const { entries } = session.messagesLoaded ? session : stored;
-      this.index.upsert({ ...this.headerOf(session), content: conversationText(entries) });
+      let content = conversationText(entries);
+      if (TABLE_WITHOUT_ROWS.test(content))
+        content = conversationText(await Promise.all(entries.map((entry) => withTableRows(entry, session))));
+      // Or hidden or deleted.
+      if (!isFindable(session) || !this.sessions.has(session.id)) return;
+      this.index.upsert({ ...this.headerOf(session), content });
     } catch (error) {
       searchLog.warn(`Search index: failed to index the content of session ${session.id}`, error);
     }

@@ -1,29 +1,14 @@
-import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { textOf } from '@ostral/core/files/decode-text';
 import { pickDefined } from '@ostral/core/records/pick';
 import { SHARED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { isUserMessage } from '@ostral/core/transcript/turns';
-import { expandPath } from '@ostral/shared/paths/portable-path';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { findReadableFile } from '../../attachments/own-file';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import type { SessionPersistenceService } from '../store/session-persistence-service';
-import { withTableRows } from './table-rows';
-
-/** Finds a file where the chat does: relative paths start where the agent works, and references in the session's folder. */
-async function readShownFile({ id, workspace, workingDirectory }: SessionInstance, path: string) {
-  const kept = expandPath(path, getSessionPath(workspace.rootPath, id));
-  const isKept = !workingDirectory || (isSessionFileRef(path) && existsSync(kept));
-  const place = isKept ? kept : expandPath(path, workingDirectory);
-  return textOf(await readFile(await findReadableFile(place)));
-}
+import { withTableRows } from '../table-rows';
 
 const withoutPictures = (blocks: ContentBlock[]): ContentBlock[] =>
   blocks.map((block) => {
@@ -57,9 +42,7 @@ export async function buildSharePayload(store: SessionPersistenceService, sessio
     createdAt: metadata.createdAt ?? session.createdAt ?? Date.now(),
     lastUsedAt: metadata.lastMessageAt ?? metadata.lastUsedAt ?? session.lastMessageAt,
     sdkSessionId,
-    entries: await Promise.all(
-      entries.map((entry) => withTableRows(withoutSeenFiles(entry), (path) => readShownFile(session, path))),
-    ),
+    entries: await Promise.all(entries.map((entry) => withTableRows(withoutSeenFiles(entry), session))),
     tokenUsage: metadata.tokenUsage ?? session.tokenUsage,
   };
 }

@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { textOf } from '@ostral/core/files/decode-text';
 import { formatExactJson } from '@ostral/core/json/exact-json';
 import { cellOf } from '@ostral/core/tables/cell-value';
 import {
@@ -7,8 +10,24 @@ import {
 } from '@ostral/core/tables/data-table-spec';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { expandPath } from '@ostral/shared/paths/portable-path';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { findReadableFile } from '../attachments/own-file';
+import type { SessionInstance } from './session-instance';
 
 type ReadFile = (path: string) => Promise<string>;
+
+/** Finds a file where the chat does: relative paths start where the agent works, and references in the session's folder. */
+async function readShownFile({ id, workspace, workingDirectory }: SessionInstance, path: string) {
+  const kept = expandPath(path, getSessionPath(workspace.rootPath, id));
+  const isKept = !workingDirectory || (isSessionFileRef(path) && existsSync(kept));
+  if (!isKept) await findFolder(workingDirectory);
+  const place = isKept ? kept : expandPath(path, workingDirectory);
+  if (isOutOfReach(place)) throw new Error('The folder does not answer');
+  return textOf(await readFile(await findReadableFile(place)));
+}
 
 const TABLE = /(?<=^```(datatable|spreadsheet)\n).*?(?=\n```$)/gms;
 
@@ -34,12 +53,14 @@ async function fillTables(text: string, readFile: ReadFile): Promise<string> {
   return text.replace(TABLE, (body) => bodies.shift() ?? body);
 }
 
-/** Puts the rows that a table takes from a file into the answer itself, for readers who do not have the file. */
-export async function withTableRows(entry: SessionEntry, readFile: ReadFile): Promise<SessionEntry> {
+/** Puts the rows that a table takes from a file into the answer itself, for whoever reads only that. */
+export async function withTableRows(entry: SessionEntry, session: SessionInstance): Promise<SessionEntry> {
   if (entry.type !== 'assistant') return entry;
   const content = await Promise.all(
     blocksOf(entry).map(async (block) =>
-      block.type === 'text' ? { ...block, text: await fillTables(block.text, readFile) } : block,
+      block.type === 'text'
+        ? { ...block, text: await fillTables(block.text, (path) => readShownFile(session, path)) }
+        : block,
     ),
   );
   return { ...entry, message: { ...entry.message, content } };
