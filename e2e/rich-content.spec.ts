@@ -447,6 +447,15 @@ test('changes are copied as changes, and rows of a long table that are out of vi
   await page.getByPlaceholder('Find…').fill('sku 29');
   await expect(page.locator('[data-find-bar] output')).toHaveText('1 of 11');
   await expect(answer.getByText('SKU 29', { exact: true })).toBeInViewport();
+  await page.keyboard.press('Escape');
+
+  const enlarged = page.getByRole('dialog');
+  await answer.getByRole('button', { name: 'View fullscreen' }).last().click();
+  await page.keyboard.press('ControlOrMeta+f');
+  await page.keyboard.type('sku 300');
+  await expect(enlarged.locator('[data-find-bar] output')).toHaveText('1 of 1');
+  await page.keyboard.press('Escape');
+  await expect(enlarged.getByText('SKU 300', { exact: true })).toBeInViewport();
 });
 
 test('a line in Hebrew runs from the right, also below one in English', async ({

@@ -8,9 +8,11 @@ import {
   useRef,
   useState,
 } from 'react';
+import { createPortal } from 'react-dom';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { useRegisterAction } from '../../keyboard/action-registry-provider';
 import { drawTextsWith } from '../../rich-content/markdown/far-text';
+import { useFindBarPlace } from '../../rich-content/preview/find-bar-place';
 import { phrasePattern, useSoughtText } from '../../stores/app/sought-text-store';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
@@ -87,29 +89,32 @@ function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Searc
 }
 
 export function FindInPageBar() {
-  const [open, setOpen] = useState(false);
+  const place = useFindBarPlace();
+  /** Undefined once it is closed. It goes with the view in which it was opened. */
+  const [openedIn, setOpenedIn] = useState<typeof place>();
+  const open = openedIn === place;
   const [search, setSearch] = useState(NO_SEARCH);
   const input = useRef<HTMLInputElement>(null);
   const returnFocusTo = useRef<Element | null>(null);
-  const { query } = search;
+  const { query } = open ? search : NO_SEARCH;
   const count = search.ranges.length;
 
   const show = useCallback(() => {
     if (!input.current) returnFocusTo.current = document.activeElement;
-    setOpen(true);
+    setOpenedIn(place);
     input.current?.focus();
     input.current?.select();
-  }, []);
+  }, [place]);
   useRegisterAction('app.find', show);
   useEffect(() => ipcClient.onMenuFind(show), [show]);
   useEffect(() => {
     if (open) input.current?.focus();
   }, [open]);
-  useHighlights(search);
+  useHighlights(open ? search : NO_SEARCH);
   useFreshMatches(query, setSearch);
 
   function close(): void {
-    setOpen(false);
+    setOpenedIn(undefined);
     setSearch(NO_SEARCH);
     if (returnFocusTo.current instanceof HTMLElement) returnFocusTo.current.focus();
   }
@@ -133,7 +138,7 @@ export function FindInPageBar() {
   }
 
   if (!open) return null;
-  return (
+  const bar = (
     <search
       data-find-bar
       {...ownsEscape}
@@ -171,4 +176,5 @@ export function FindInPageBar() {
       </IconButton>
     </search>
   );
+  return place ? createPortal(bar, place) : bar;
 }

@@ -30,11 +30,12 @@ function blockOf({ parentElement }: Node): Element | null {
   return block;
 }
 
-/** The texts of the page, each with the bold words, links and formulas in it. */
+/** The texts of the page, or of the enlarged view that covers it, each with the bold words, links and formulas in it. */
 function readPassages(): Passage[] {
   const passages: Passage[] = [];
   let passage: Passage | undefined;
-  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const view = document.querySelector('[data-find-bar]')?.closest('[role="dialog"]') ?? document.body;
+  const walker = document.createTreeWalker(view, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const block = blockOf(node);
     // A formula stands in the page a second time, for the ear.
@@ -50,7 +51,7 @@ function readPassages(): Passage[] {
   return passages;
 }
 
-/** Every place in the page that holds the query, taken literally and in any case. A match never spans two blocks. */
+/** Every place there that holds the query, taken literally and in any case. A match never spans two blocks. */
 export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
   const pattern = phrasePattern(query, 'gi');

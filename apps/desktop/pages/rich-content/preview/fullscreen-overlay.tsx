@@ -4,6 +4,8 @@ import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
 import { returnFocus } from '../../ui/focus-trail';
+import { isInEscapeOwner } from '../../ui/owns-escape';
+import { FindBarPlace } from './find-bar-place';
 import { PreviewContent, type PreviewError } from './preview-content';
 import { PreviewHeader, type PreviewHeaderProps } from './preview-header';
 
@@ -50,6 +52,7 @@ export function FullscreenOverlay({
               event.target.querySelector<HTMLElement>('[data-preview-scroller]')?.focus();
           }}
           onCloseAutoFocus={returnFocus}
+          onEscapeKeyDown={(event) => isInEscapeOwner(event.target) && event.preventDefault()}
           // The only thing outside a full-window overlay is a toast.
           onInteractOutside={(event) => event.preventDefault()}
         >
@@ -62,6 +65,7 @@ export function FullscreenOverlay({
               <PreviewHeader {...header} />
             </div>
           )}
+          <FindBarPlace />
         </Primitive.Content>
       </Primitive.Portal>
     </Dialog>

@@ -3,6 +3,8 @@ import { createContext, useContext } from 'react';
 import { cn } from '../../ui/cn';
 import { Dialog } from '../../ui/dialog';
 import { returnFocus } from '../../ui/focus-trail';
+import { isInEscapeOwner } from '../../ui/owns-escape';
+import { FindBarPlace } from './find-bar-place';
 import { FullscreenOverlay, type FullscreenOverlayProps } from './fullscreen-overlay';
 import { PreviewContent } from './preview-content';
 import { PreviewHeader } from './preview-header';
@@ -81,10 +83,12 @@ export function PreviewOverlay({
             )}
             style={{ maxWidth: modalMaxWidth, height: `${modalMaxHeightPercent}vh` }}
             onCloseAutoFocus={returnFocus}
+            onEscapeKeyDown={(event) => isInEscapeOwner(event.target) && event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
           >
             <Primitive.Title className="sr-only">{accessibleTitle}</Primitive.Title>
             {frame}
+            <FindBarPlace />
           </Primitive.Content>
         </Primitive.Overlay>
       </Primitive.Portal>
