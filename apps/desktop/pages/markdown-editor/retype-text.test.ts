@@ -50,6 +50,15 @@ test.each([
     '| Bo   | 14   |\n| Cy   | 16   |\n| Di   | 17   |\n\nAda',
     '| Bo   | 14   |\n| Cy | 19 |\n| Di   | 17   |\n\nAda',
   ],
+  // The agent has deleted the line that the user typed in, or both have deleted one.
+  [
+    '- Milk\n- Eggs\n- Tea',
+    '- Milk\n- Eggs, 12\n- Tea',
+    '- Milk\n- Tea\n- Salt',
+    '- Milk\n- Eggs, 12\n- Tea\n- Salt',
+  ],
+  ['| Bo | 14 |\n| Cy | 15 |', '| Cy | 15 |', '| Cy | 15 |\n| Di | 17 |', '| Cy | 15 |\n| Di | 17 |'],
+  ['Hi Bo\nAda\n', 'Hi Bo\nAda L.\n', 'Dear Bo\nAda\n', 'Dear Bo\nAda L.\n'],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(

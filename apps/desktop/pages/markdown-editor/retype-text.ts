@@ -9,21 +9,17 @@ function retypeWords(before: string, typed: string, revised: string): string | u
 }
 
 /**
- * Makes the changes that turned `before` into `typed` also in `revised`, word by word. Where both have changed the same words,
- * or the lines are in another order, it does so in each line for itself, and one in which both have stands as it was typed.
+ * Makes the changes that turned `before` into `typed` also in `revised`, in each line for itself and word by word. One in
+ * which both have changed the same words stands as it was typed.
  */
 export function retypeText(before: string, typed: string, revised: string): string {
   if (revised === before) return typed;
-  const text = before.trimEnd();
   const [gap = '\n'] = /\n+(?=.*$)/.exec(revised.trimEnd()) ?? [];
   /** Each with the empty lines below it. The last one may get another below it. */
-  const [old = [], own = [], now = []] = [text, typed, revised].map(
+  const [old = [], own = [], now = []] = [before, typed, revised].map(
     (each): string[] => `${each}${gap}`.match(/[^\n]*\n+/g) ?? [],
   );
-  const { places, isInOrder } = findLines(old, now);
-  const whole = isInOrder ? retypeWords(text, typed, revised) : undefined;
-  if (whole !== undefined) return whole;
-
+  const { places } = findLines(old, now);
   const { places: origins } = findLines(own, old);
   const kept = new Set(origins.values());
   /** Below each, and above them all, with the typed ones that follow it. */

@@ -9,39 +9,59 @@ export const wordsOf = (text: string) => text.split(WORD_START);
 /** With more, as in a long table with a new column, to compare them all could take seconds. */
 const MAX_PAIRS = 250_000;
 
-/** Where each line of `before` is in `after`: the one with most of its words, or else the one that stands in its place. */
+/** What tells a line from the next. Two rows of a table have their bars in common. */
+const namesIn = (line: string) =>
+  new Set(wordsOf(line).flatMap((word) => (/[\p{L}\p{N}]/u.test(word) ? word.trim() : [])));
+
+/**
+ * Where each line of `before` is in `after`: the one with at least half of its words, or else the one that replaces it
+ * between the same two others. One that was deleted is nowhere.
+ */
 export function findLines(
   before: string[],
   after: string[],
 ): { places: Map<number, number>; isInOrder: boolean } {
-  const [old = [], now = []] = [before, after].map((lines) =>
-    lines.map((line) => wordsOf(line).flatMap((word) => word.trim() || [])),
-  );
   const places = new Map<number, number>();
   const taken = new Set<number>();
   function pair(from: number, to: number): void {
-    if (places.has(from) || taken.has(to) || !now[to]) return;
+    if (places.has(from) || taken.has(to)) return;
     places.set(from, to);
     taken.add(to);
   }
-  const same = Map.groupBy(now.keys(), (to) => now[to]?.join(' '));
-  for (const [from, words] of old.entries()) pair(from, same.get(words.join(' '))?.shift() ?? -1);
+  const textOf = (line = '') => line.trim().replace(/\s+/g, ' ');
+  const same = Map.groupBy(after.keys(), (to) => textOf(after[to]));
+  for (const [from, line] of before.entries()) {
+    const to = same.get(textOf(line))?.shift();
+    if (to !== undefined) pair(from, to);
+  }
 
-  const changed = [...old.entries()].filter(([from]) => !places.has(from));
-  const others = [...now.entries()].flatMap(([to, words]) =>
-    taken.has(to) ? [] : { to, found: new Set(words) },
+  const [changed = [], others = []] = [[before, places] as const, [after, taken] as const].map(
+    ([lines, found]) =>
+      [...lines.entries()].flatMap(([index, line]) =>
+        found.has(index) ? [] : { index, names: namesIn(line) },
+      ),
   );
   const isLong = changed.length * others.length > MAX_PAIRS;
-  const alike = (isLong ? [] : changed).flatMap(([from, words]) =>
-    others.flatMap(({ to, found }) => {
-      const common = words.filter((word) => found.has(word)).length;
-      const likeness = (2 * common) / (words.length + (now[to]?.length ?? 0));
-      return likeness > 0.5 ? { from, to, likeness } : [];
+  const alike = (isLong ? [] : changed).flatMap(({ index: from, names }) =>
+    others.flatMap(({ index: to, names: found }) => {
+      const common = [...names].filter((name) => found.has(name)).length;
+      const likeness = (2 * common) / (names.size + found.size);
+      return likeness >= 0.5 ? { from, to, likeness } : [];
     }),
   );
   for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
-  for (const from of old.keys()) pair(from, from > 0 ? Number(places.get(from - 1)) + 1 : 0);
 
-  const order = [...old.keys()].flatMap((from) => places.get(from) ?? []);
+  let from = 0;
+  let to = 0;
+  for (const next of [...before.keys(), before.length]) {
+    const end = next < before.length ? places.get(next) : after.length;
+    if (end === undefined) continue;
+    const isReplaced = next - from === end - to;
+    for (; isReplaced && from < next; from++, to++) pair(from, to);
+    from = next + 1;
+    to = end + 1;
+  }
+
+  const order = [...before.keys()].flatMap((line) => places.get(line) ?? []);
   return { places, isInOrder: order.every((place, index) => place >= (order[index - 1] ?? 0)) };
 }
