@@ -443,10 +443,22 @@ test('a press that the agent has just forestalled with a revision sends nothing'
   await act(settle);
   expect(runs()).toEqual([]);
 
+  // A word that is being composed has the next revision wait until it is finished.
+  document.execCommand = () => true;
+  fireEvent.compositionStart(screen.getByRole('textbox'));
+  const again = { ...drafted, params: { ...drafted.params, message: 'Revised again' } };
+  list(again);
+  now += 1000;
+  expect(screen.getByDisplayValue('Revised')).toBeTruthy();
+  fireEvent.compositionEnd(screen.getByDisplayValue('Revised'));
+  fireEvent.click(button('Send'));
+  await act(settle);
+  expect(runs()).toEqual([]);
+
   // The user's own edit, and a list that brings nothing new, hold up nothing.
   now += 1000;
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Reworded' } });
-  list({ ...revised, params: { ...revised.params } });
+  list({ ...again, params: { ...again.params } });
   fireEvent.click(button('Send'));
   await waitFor(() => expect(runs()).toMatchObject([{ params: { message: 'Reworded' } }]));
 });

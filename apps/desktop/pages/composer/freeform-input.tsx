@@ -206,7 +206,7 @@ export function FreeformInput(props: FreeformInputProps) {
         composer={props}
         dictation={dictation}
         attachmentCount={draft.attachments.length}
-        hasContent={hasContent}
+        hasContent={hasContent || isComposing}
         onAttachClick={files.handleAttachClick}
       />
     </ComposerFrame>

@@ -3,6 +3,7 @@ import { type EditorState, TextSelection } from '@tiptap/pm/state';
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../ui/cn';
+import { heldRevision } from '../ui/double-press';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { createEditorExtensions } from './editor-extensions';
@@ -118,6 +119,7 @@ export function MarkdownEditorView({
     if (isOutdated) {
       const { doc, selection } = selectComposed(editor.state, begun.current);
       left.current = { state: outdated.current, word: doc.textBetween(selection.from, selection.to) };
+      heldRevision.shownAt = performance.now();
     }
     onComposing(false);
   }

@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { heldRevision } from './double-press';
 import { matchPlaces } from './match-places';
 
 interface Place {
@@ -64,6 +65,7 @@ export function SteadyTextarea({
     outdated.current = undefined;
     if (!word || !place) return;
     show(currentTarget, value, place);
+    heldRevision.shownAt = performance.now();
     document.execCommand('insertText', false, word.text.slice(word.start, word.end));
   }
 

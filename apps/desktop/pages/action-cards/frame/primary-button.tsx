@@ -7,7 +7,7 @@ import { useEffect, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
-import { isDoublePress } from '../../ui/double-press';
+import { heldRevision, isDoublePress } from '../../ui/double-press';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
 import { repeatsLastSend } from '../card-handlers';
@@ -105,7 +105,7 @@ export function PrimaryButton({
 
   function press(pressedAt: number): boolean {
     if (disabled) return false;
-    if (isDoublePress(shownSince.current, pressedAt)) return true;
+    if (isDoublePress(Math.max(shownSince.current, heldRevision.shownAt), pressedAt)) return true;
     const send = () => {
       setIsLooking(true);
       void sendFiles(card, onSend, draft, ask).finally(() => setIsLooking(false));

@@ -11,8 +11,6 @@ export function SendButton({ disabled }: { disabled: boolean }) {
       data-tutorial="send-button"
       className="size-7 shrink-0 rounded-full"
       disabled={disabled}
-      // The input keeps the focus, which a send would give back to it anyway.
-      onMouseDown={(event) => event.preventDefault()}
     >
       <ArrowUp className="size-4" />
     </Button>
