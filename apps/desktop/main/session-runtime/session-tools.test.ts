@@ -22,7 +22,11 @@ const CALLS: [tool: string, args: Record<string, unknown>, answer: string][] = [
   ['download_remote_file', { url: 'http://localhost/a' }, 'must not point to localhost'],
   ['generate_image', { prompt: 'A fox' }, 'image backend egress'],
   ['search_companies', { keywords: ['tea'] }, 'Fiber API'],
-  ['save_to_crm', { collection: 'leads', rows: [{ email: 'a@example.com' }] }, '1 new rows added'],
+  [
+    'save_to_crm',
+    { collection: 'leads', rows: [{ email: 'a@example.com' }], names: ['email'] },
+    '1 new rows added',
+  ],
   ['call_llm', { prompt: 'a', model: 'none' }, 'Unknown model'],
 ];
 

@@ -145,7 +145,11 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   const people = join(session.workspace.rootPath, 'crm', 'people.csv');
   app.model.script(
     toolUse('mcp__session__present_work_result', { filePath: stock }),
-    toolUse('mcp__session__save_to_crm', { collection: 'People', rows: [{ name: 'Bo' }, { name: 'Cy' }] }),
+    toolUse('mcp__session__save_to_crm', {
+      collection: 'People',
+      rows: [{ name: 'Bo' }, { name: 'Cy' }],
+      names: ['name'],
+    }),
   );
   const first = await hears('Count these', orders, photo, scan);
   expect(first).toMatch(/Mug\.png\].*\[Note: this is a reduced version/);

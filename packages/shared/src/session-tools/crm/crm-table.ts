@@ -31,24 +31,18 @@ function comparable(row: Row): Map<string, string> {
   return new Map(cells);
 }
 
-const NAME = /^(?!company).*name$/;
-const JOB_TITLE = /^(?:job)?title$|^(?:position|role)$/;
-
 function readRow(row: Row) {
   const cells = comparable(row);
-  const words = new Map<string, string[][]>();
-  /** Each as it may be spelt. Split once: of one company's people, each new one is compared with all others. */
-  function wordsIn(column: string): string[][] {
-    const found =
-      words.get(column) ?? (cells.get(column)?.match(/[\p{L}\p{M}\d]+/gu) ?? []).map(plainSpellings);
-    words.set(column, found);
+  const spellings = new Map<string, string[]>();
+  /** Of the cell: "Weiß" is also "weiss". Found once, since each new row is compared with all others of its address. */
+  function spellingsIn(column: string): string[] {
+    const found = spellings.get(column) ?? plainSpellings(cells.get(column) ?? '');
+    spellings.set(column, found);
     return found;
   }
-  const wordsUnder = (columns: RegExp) =>
-    [...cells.keys()].filter((column) => columns.test(column)).flatMap(wordsIn);
   // The same in any order of the columns.
   const content = JSON.stringify([...cells].sort());
-  return { cells, content, wordsIn, name: wordsUnder(NAME), jobTitle: wordsUnder(JOB_TITLE) };
+  return { cells, content, spellingsIn };
 }
 
 type ReadRow = ReturnType<typeof readRow>;
@@ -59,49 +53,17 @@ export type KnownRows = ReadonlyMap<string, ReadRow>;
 export const knowRows = (rows: readonly Row[]): KnownRows =>
   new Map(rows.map(readRow).map((row) => [row.content, row]));
 
-/** A name is written in many ways ("Acme Inc.", "Lovelace, Ada", "Mueller"), so either may lack words of the other. */
-function areAlike(words: string[][], others: string[][]): boolean {
-  const isAmong = (list: string[][]) => (word: string[]) =>
-    list.some((each) => each.some((spelling) => word.includes(spelling)));
-  return words.every(isAmong(others)) || others.every(isAmong(words));
-}
-
 /**
- * Whatever the heading, a row begins with what it is about. Those who share a mailbox, such as children or tenants, or have one
- * each at a site, such as a company's people, are named by all that stands before it: a parent's name can be there before the
- * child's, or behind it.
+ * Rows are one if they have the same names and the same identifier. Which columns name them, only the agent knows: headings are in
+ * any language and order, and a site or a mailbox can be that of many.
  */
-function areNamedAlike(saved: ReadRow, row: ReadRow, identifier: string): boolean {
-  const isOwn = (column: string) => !IDENTIFIER_COLUMNS.includes(column);
-  // The user may have moved the saved columns, but an update may begin with the address.
-  const [begin = ''] = row.cells.keys();
-  const { cells } = isOwn(begin) ? row : saved;
-  const columns = [...cells.keys()].filter((column) => !JOB_TITLE.test(column));
-  // A rank or a date is no name, while a room that has a mailbox can be a number.
-  const isName = (column: string) =>
-    isOwn(column) && (identifier === 'email' || /\p{L}/u.test(cells.get(column) ?? ''));
-  const first = columns.find((column) => NAME.test(column)) ?? columns.find(isName) ?? '';
-  const [email, otherEmail] = [saved, row].map((each) => each.cells.get('email'));
-  const haveOwn = identifier !== 'linkedinurl' && email && otherEmail && email !== otherEmail;
-  const others =
-    identifier === 'email' || haveOwn ? columns.slice(0, columns.indexOf('email')).filter(isOwn) : [];
-  const namesIn = ({ wordsIn }: ReadRow) => [
-    ...wordsIn(first),
-    // A child's class and room change.
-    ...others.flatMap(wordsIn).filter(([word = '']) => !/\d/.test(word)),
-  ];
-  return areAlike(namesIn(saved), namesIn(row));
-}
-
-/**
- * Rows are one if they have the same identifier and no other name. A job's name is its title. When in doubt they are two: a row
- * too many can still be deleted.
- */
-function areOne(saved: ReadRow, row: ReadRow): boolean {
+function areOne(saved: ReadRow, row: ReadRow, names: string[]): boolean {
   const identifier = IDENTIFIER_COLUMNS.find((column) => saved.cells.has(column) && row.cells.has(column));
   if (!identifier || saved.cells.get(identifier) !== row.cells.get(identifier)) return false;
-  const field = saved.name.length + row.name.length > 0 ? 'name' : 'jobTitle';
-  return areAlike(saved[field], row[field]) && areNamedAlike(saved, row, identifier);
+  return names.every((column) => {
+    const spellings = row.spellingsIn(column);
+    return saved.spellingsIn(column).some((spelling) => spellings.includes(spelling));
+  });
 }
 
 /** A column may be called "constructor", which every row inherits. */
@@ -119,9 +81,9 @@ class RowList {
   }
 
   /** Where the row is that the new one updates: of several, the one that is most like it. Or else the end. */
-  findPlace(read: ReadRow): number {
+  findPlace(read: ReadRow, names: string[]): number {
     const matches = this.readRows.flatMap((other, place) => {
-      if (!areOne(other, read)) return [];
+      if (!areOne(other, read, names)) return [];
       const common = [...read.cells].filter(([column]) => other.cells.has(column));
       const equal = common.filter(([column, cell]) => other.cells.get(column) === cell).length;
       // Rows that are listed at once and differ are never one.
@@ -141,11 +103,11 @@ class RowList {
   }
 }
 
-/** What the row says in these columns, after the first of the others, by which it is known. */
-function describe(row: Row, columns: string[]): string {
-  const subject = Object.keys(row).find((column) => row[column] && !columns.includes(column)) ?? '';
-  const cells = columns.map((column) => `${column} "${cellOf(row, column)}"`).join(', ');
-  return onOneLine(`${cellOf(row, subject)}: ${cells || 'no longer there under this name and address'}`);
+/** What the row says in these columns, after those by which it is known. */
+function describe(row: Row, keys: string[], columns: string[]): string {
+  const key = Object.keys(row).flatMap((column) => (keys.includes(columnId(column)) && row[column]) || []);
+  const cells = columns.map((column) => `${column} "${cellOf(row, column)}"`);
+  return onOneLine(`${key.join(', ')}: ${cells.join(', ')}`);
 }
 
 interface MergedTable extends CsvTable {
@@ -163,7 +125,12 @@ interface MergedTable extends CsvTable {
  * into the table stay. Where something would be lost or come back, a row changes only as the agent has last seen it: it is
  * first told what the user has made of that.
  */
-export function mergeRows(table: CsvTable, incoming: Row[], knownRows: KnownRows): MergedTable {
+export function mergeRows(
+  table: CsvTable,
+  incoming: Row[],
+  nameColumns: string[],
+  knownRows: KnownRows,
+): MergedTable {
   const headings = new Map(table.headers.map((heading) => [columnId(heading), heading]));
   const headingOf = (column: string) =>
     table.headers.includes(column) ? column : (headings.get(columnId(column)) ?? column);
@@ -173,17 +140,24 @@ export function mergeRows(table: CsvTable, incoming: Row[], knownRows: KnownRows
     ),
   );
 
+  const columns = [...table.headers, ...plain.flatMap(Object.keys)].map(columnId);
+  const names = nameColumns.map((column) => columnId(withoutFormula(column)));
+  const missing = nameColumns.find((_, index) => !columns.includes(names[index] ?? ''));
+  if (missing !== undefined) throw new Error(`There is no column "${missing}" to name the rows.`);
+
   const list = new RowList(table.rows);
   const known = new Map(knownRows);
   const standing = new Set(list.readRows.map(({ content }) => content));
   const former = [...knownRows.values()].filter(({ content }) => !standing.has(content));
   const headers = new Set(table.headers);
+  const keys = [...names, ...IDENTIFIER_COLUMNS];
+  const others = table.headers.filter((heading) => !keys.includes(columnId(heading)));
   const [replaced, unseen]: [string[], string[]] = [[], []];
   // The agent knows these once it has read the answer, and those no more.
   const [told, outdated]: [ReadRow[], ReadRow[]] = [[], []];
   for (const row of plain) {
     const read = readRow(row);
-    const place = list.findPlace(read);
+    const place = list.findPlace(read, names);
     const saved = list.rows[place];
     const content = list.readRows[place]?.content ?? '';
     const own = (column: string) => (saved ? cellOf(saved, column) : '');
@@ -192,15 +166,15 @@ export function mergeRows(table: CsvTable, incoming: Row[], knownRows: KnownRows
     const news = Object.fromEntries(Object.entries(row).filter(isNews));
     const lost = Object.keys(news).filter((column) => own(column) && !isPlaceholder(column, own(column)));
 
-    const changed = former.filter((each) => areOne(each, read));
+    const changed = former.filter((each) => areOne(each, read, names));
     const isAtStake = lost.length > 0 || (changed.length > 0 && Object.keys(news).length > 0);
     if (isAtStake && !known.has(content)) {
-      unseen.push(saved ? describe(saved, table.headers.slice(1)) : describe(row, []));
+      unseen.push(saved ? describe(saved, keys, others) : `${describe(row, keys, [])} no longer there`);
       outdated.push(...changed);
       if (saved) told.push(list.write(place, saved));
       continue;
     }
-    if (saved && lost.length > 0) replaced.push(describe(saved, lost));
+    if (saved && lost.length > 0) replaced.push(describe(saved, keys, lost));
     for (const column of Object.keys(row)) headers.add(column);
     const merged = list.write(place, { ...saved, ...news });
     // What else a row says that it has not seen, the agent does not know.

@@ -17,6 +17,7 @@ test('rows merge across sessions by their first identifier', async () => {
   await first.call('save_to_crm', {
     collection: '../Le ads',
     rows: [{ website: 'a.example', note: 'says "hi",\nbye', email: 'x@a.example' }, { note: 'anonymous' }],
+    names: ['website'],
   });
   await second.call('read_crm', { collection: 'leads' });
   const rows: object[] = [
@@ -26,7 +27,8 @@ test('rows merge across sessions by their first identifier', async () => {
     { domain: 'B.example' },
   ];
 
-  expect((await second.call('save_to_crm', { collection: 'leads', rows })).text).toContain(
+  const names = ['website', 'domain'];
+  expect((await second.call('save_to_crm', { collection: 'leads', rows, names })).text).toContain(
     '2 new rows added, 2 existing rows updated, 4 total rows in "leads".',
   );
   expect(readFileSync(join(first.workspaceRootPath, 'crm', 'leads.csv'), 'utf8')).toBe(
@@ -42,43 +44,34 @@ test('rows merge across sessions by their first identifier', async () => {
 });
 
 const WEBSITE = { website: 'acme.example' };
+const MAILBOX = { email: 'ek@example.com' };
 
 test.each([
-  ['people', { name: 'Ada Ek' }, { name: 'Bo Ek' }, WEBSITE],
-  ['a couple', { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
-  ['jobs', { company_name: 'Acme', title: 'Engineer' }, { company_name: 'Acme', title: 'Designer' }, WEBSITE],
-  [
-    'contacts',
-    { company: 'Acme', contact: 'Jean', email: 'jean@acme.example' },
-    { company: 'Acme', contact: 'Marie', email: 'marie@acme.example' },
-    WEBSITE,
-  ],
-  ['products', { produit: 'Étagère', prix: '49 €' }, { produit: 'Table', prix: '99 €' }, WEBSITE],
-  ['children', { kind: 'Mia' }, { kind: 'Lea' }, { elternteil: 'Eva Ek', email: 'ek@example.com' }],
-  [
-    'children below a parent',
-    { parent: 'Eva Ek', child: 'Mia' },
-    { parent: 'Eva Ek', child: 'Lea' },
-    { class: '3b', email: 'ek@example.com' },
-  ],
-  [
-    'children above a name',
-    { child: 'Mia', parent_name: 'Eva Ek' },
-    { child: 'Lea', parent_name: 'Eva Ek' },
-    { email: 'ek@example.com' },
-  ],
-  [
-    'children below a name',
-    { name: 'Eva Ek', child: 'Mia' },
-    { name: 'Eva Ek', child: 'Lea' },
-    { email: 'ek@example.com' },
-  ],
-])('%s with one address stay apart and are found again', async (_, one, other, common) => {
+  [['name'], { name: 'Jo Weiß' }, { name: 'Joe Weiss' }, WEBSITE],
+  [['Firma', 'Kontakt'], { Firma: 'Acme', Kontakt: 'Jean' }, { Firma: 'Acme', Kontakt: 'Marie' }, WEBSITE],
+  [['name', 'child'], { name: 'Eva', child: 'Mia' }, { name: 'Eva', child: 'Lea' }, MAILBOX],
+  [['name'], { name: 'Eva Ek' }, { name: 'Eva Ek jun.' }, MAILBOX],
+  [['курс'], { курс: 'C++' }, { курс: 'C#' }, WEBSITE],
+  [['date'], { date: '2026-01-02' }, { date: '2026-02-01' }, MAILBOX],
+])(
+  'rows with one address and another %s stay apart and are found again',
+  async (names, one, other, common) => {
+    const { call } = await openSession();
+    const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [row], names });
+    await save({ ...one, ...common });
+    expect((await save({ ...other, ...common })).text).toContain('1 new rows added, 2 total rows');
+    // In any order of the columns.
+    expect((await save({ ...common, ...one })).text).toContain('1 existing rows updated, 2 total rows');
+  },
+);
+
+test('the agent hears that it has named no column', async () => {
   const { call } = await openSession();
-  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [{ ...row, ...common }] });
-  await save(one);
-  expect((await save(other)).text).toContain('1 new rows added, 2 total rows');
-  expect((await save(one)).text).toContain('1 existing rows updated, 2 total rows');
+  const rows = [{ nom: 'Ada', ...WEBSITE }];
+  expect(await call('save_to_crm', { collection: 'leads', rows, names: ['name'] })).toMatchObject({
+    isError: true,
+    text: expect.stringContaining('no column "name"'),
+  });
 });
 
 test('the staff of a whole company are saved without holding up the application', {
@@ -89,54 +82,31 @@ test('the staff of a whole company are saved without holding up the application'
     name: `Jo Weiß${index}`,
     website: 'acme.example',
   }));
-  expect((await call('save_to_crm', { collection: 'staff', rows })).text).toContain('600 total rows');
+  const { text } = await call('save_to_crm', { collection: 'staff', rows, names: ['name'] });
+  expect(text).toContain('600 total rows');
 });
 
 test.each([
   [
-    { company: 'Acme', status: 'new', website: 'acme.example', city: 'Bonn' },
-    { company: 'Acme Inc.', status: 'won', website: 'https://www.acme.example/', city: 'Berlin' },
-    ['- acme.example: company "Acme", status "new", city "Bonn"'],
+    { found: '2026-05-03', name: 'Acme', status: 'new', website: 'acme.example' },
+    { name: 'ACME', website: 'https://www.acme.example/', found: '2026-05-04', status: 'won' },
+    ['- Acme, acme.example: found "2026-05-03", status "new"'],
   ],
   [
-    { found: '2026-05-03', company: 'Acme', email: 'info@acme.example', website: 'acme.example' },
-    { found: '2026-05-04', company: 'Acme', email: 'sales@acme.example', website: 'acme.example' },
-    ['- Acme: found "2026-05-03", email "info@acme.example"'],
-  ],
-  [
-    { name: 'José Cruz', email: 'jc@acme.example', title: 'CTO' },
-    { name: 'Cruz, Jose', email: 'jc@acme.example', title: 'CEO', linkedin_url: 'in/jc' },
-    ['- jc@acme.example: name "José Cruz", title "CTO"'],
-  ],
-  [
-    { name: 'Jonas Weiß', email: 'weiss@example.com' },
-    { name: 'Jonas Weiss', email: 'weiss@example.com', income: '3,200 €' },
-    ['- weiss@example.com: name "Jonas Weiß"'],
-  ],
-  [
-    { name: 'Mueller, Isil', email: 'im@example.com' },
     { name: 'Işıl Müller', email: 'im@example.com' },
-    ['- im@example.com: name "Mueller, Isil"'],
-  ],
-  [
-    { tenant: 'Jonas Weiß', email: 'weiss@example.com', rent: '900' },
-    { email: 'weiss@example.com', rent: '950' },
-    ['- Jonas Weiß: rent "900"'],
-  ],
-  [
-    { since: '2025', name: 'Jonas Weiß', title: 'Tenant', flat: '2', email: 'weiss@example.com' },
-    { since: '2026', name: 'Jonas Weiß', title: 'Caretaker', flat: '3', email: 'weiss@example.com' },
-    ['- Jonas Weiß: since "2025", title "Tenant", flat "2"'],
+    { name: 'Isil Mueller', email: 'im@example.com', income: '3,200 €' },
+    ['- Işıl Müller, im@example.com: name "Işıl Müller"'],
   ],
   [
     { name: 'Ada', linkedin_url: 'in/ada', email: 'ada@ek.example' },
-    { linkedin_url: 'in/ada', email: 'N/A' },
+    { name: 'Ada', linkedin_url: 'in/ada', email: 'N/A' },
     null,
   ],
 ])('a saved row is found again and the agent told what it said (%#)', async (before, after, replaced) => {
   const { call } = await openSession();
-  await call('save_to_crm', { collection: 'leads', rows: [before] });
-  const { text } = await call('save_to_crm', { collection: 'leads', rows: [after] });
+  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [row], names: ['name'] });
+  await save(before);
+  const { text } = await save(after);
   expect(text).toContain('1 existing rows updated, 1 total rows');
   expect(text.match(/^- .*/gm)).toEqual(replaced);
 });
@@ -144,7 +114,9 @@ test.each([
 test('what the user has corrected, cleared or deleted in a list stays so until the agent knows it', async () => {
   const { call, workspaceRootPath } = await openSession();
   const file = join(workspaceRootPath, 'crm', 'people.csv');
-  const save = async (...rows: object[]) => (await call('save_to_crm', { collection: 'people', rows })).text;
+  const names = ['name'];
+  const save = async (...rows: object[]) =>
+    (await call('save_to_crm', { collection: 'people', rows, names })).text;
   const ada = { name: 'Ada', email: 'ada@example.com', phone: '1', status: 'new' };
   const bo = { ...ada, name: 'Bo', email: 'bo@example.com' };
   const di = { ...ada, name: 'Di', email: 'di@example.com' };
@@ -155,9 +127,9 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
   const again = [{ ...ada, status: 'asked' }, bo, di];
   const text = await save(...again, { name: 'Ed' });
   expect(text.match(/^- .*/gm)).toEqual([
-    '- Ada: email "ada@example.com", phone "1", status "won"',
-    '- Bo: email "bo@example.com", phone "", status "new"',
-    '- Di: no longer there under this name and address',
+    '- Ada, ada@example.com: phone "1", status "won"',
+    '- Bo, bo@example.com: phone "", status "new"',
+    '- Di, di@example.com: no longer there',
   ]);
   expect(text).toContain('1 new rows added, 3 total rows');
   expect(readFileSync(file, 'utf8')).toBe(`\uFEFF${own}\nEd,,,`);
@@ -165,23 +137,22 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
 
   const { call: callOther } = await openSession({}, newScope(workspaceRootPath));
   const saveOther = async (row: object) =>
-    (await callOther('save_to_crm', { collection: 'people', rows: [row] })).text;
+    (await callOther('save_to_crm', { collection: 'people', rows: [row], names })).text;
   const withCity = { name: ada.name, email: ada.email, city: 'Bonn' };
   expect(await saveOther(withCity)).toContain('1 existing rows updated');
-  expect(await saveOther(ada)).toMatch(/^These rows were not saved.*- Ada: .*status "asked", city "Bonn"/s);
+  expect(await saveOther(ada)).toMatch(/^These rows were not saved.*- Ada, .*status "asked", city "Bonn"/s);
   expect(await saveOther(ada)).toContain('1 existing rows updated');
 });
 
-test('rows that are listed at once stay apart by any column, and each is found again', async () => {
+test('rows that are listed at once stay apart also under one name, and each is found again', async () => {
   const { call, workspaceRootPath } = await openSession();
   const save = (plan: string, ...seats: string[]) => {
     const rows = seats.map((seat) => ({ seat, plan, website: 'acme.example' }));
-    return call('save_to_crm', { collection: 'licences', rows });
+    return call('save_to_crm', { collection: 'licences', rows, names: ['website'] });
   };
   await save('old', 'A', 'B');
   const { text } = await save('new', 'A', 'B');
   expect(text).toContain('2 existing rows updated, 2 total rows');
-  expect(text).toContain('- A: plan "old"\n- B: plan "old"');
   expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
     '\uFEFFseat,plan,website\nA,new,acme.example\nB,new,acme.example',
   );
@@ -190,7 +161,7 @@ test('rows that are listed at once stay apart by any column, and each is found a
 test('companies without a website stay apart, whatever stands in its place', async () => {
   const { call } = await openSession();
   const save = (company: string, website: string) =>
-    call('save_to_crm', { collection: 'companies', rows: [{ company, website }] });
+    call('save_to_crm', { collection: 'companies', rows: [{ company, website }], names: ['company'] });
   await save('Acme', 'N/A');
   expect((await save('Bolt', 'N/A')).text).toContain('2 total rows');
 });
@@ -200,7 +171,7 @@ async function openLeads(content: string | Buffer, row: object = { name: 'Bo' })
   const file = join(session.workspaceRootPath, 'crm', 'leads.csv');
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
-  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [row] });
+  const answer = await session.call('save_to_crm', { collection: 'leads', rows: [row], names: ['name'] });
   const shown = await session.call('read_crm', { collection: 'leads' });
   return { answer, saved: readFileSync(file), shown: shown.text };
 }
@@ -238,7 +209,8 @@ test.each([
 test('a write-protected file stays as it is', async () => {
   const { call, workspaceRootPath } = await openSession();
   const file = join(workspaceRootPath, 'crm', 'leads.csv');
-  const save = (name: string) => call('save_to_crm', { collection: 'leads', rows: [{ name }] });
+  const save = (name: string) =>
+    call('save_to_crm', { collection: 'leads', rows: [{ name }], names: ['name'] });
   await save('Ada');
   chmodSync(file, 0o444);
   const answer = await save('Bo');
@@ -249,7 +221,8 @@ test('a write-protected file stays as it is', async () => {
 
 test('a column has a name, which is no formula either', async () => {
   const { call } = await openSession();
-  const save = (row: object) => call('save_to_crm', { collection: 'leads', rows: [row] });
+  const save = (row: object) =>
+    call('save_to_crm', { collection: 'leads', rows: [row], names: Object.keys(row) });
   expect((await save({ '': 'x' })).text).toBe('Error saving to CRM: Every column needs a name.');
   await save({ '=WEBSERVICE(A1)': 'x' });
   expect((await call('read_crm', { collection: 'leads' })).text).toContain("| '=WEBSERVICE(A1) |");
@@ -264,7 +237,8 @@ test.runIf(process.platform === 'win32')(
   'a save waits for a spreadsheet program, keeps what the user changes there, and holds nothing else up',
   async () => {
     const { call, workspaceRootPath } = await openSession();
-    const save = (website: string) => call('save_to_crm', { collection: 'leads', rows: [{ website }] });
+    const save = (website: string) =>
+      call('save_to_crm', { collection: 'leads', rows: [{ website }], names: ['website'] });
     await save('a.example');
     const path = join(workspaceRootPath, 'crm', 'leads.csv');
     const spreadsheet = openSync(path, 'a');

@@ -21,11 +21,11 @@ const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent C
 The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
 
 - Collection names are lowercase plural nouns, written with the letters a to z.
-- Rows are flat, with text values: flatten structured data into columns. Begin each with the names of what it is about, that of a person before their company's. What changes, such as a status, stands behind the address.
+- Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
-- A row with the names and the "linkedin_url", "website" or "email" of a saved one updates it. Any other is appended, and new columns are added. In a log, where one person or company has many rows, leave these columns out.
+- A row with the same "names" and the same "linkedin_url", "website" or "email" as a saved one updates it. Any other is appended, and new columns are added.
 - Leave out what you did not find this time: an empty text clears what was saved. To correct or remove a saved row, edit the file itself.
-- Look at the collection with read_crm first, and use its columns. What a saved row says is replaced only if you have seen it.
+- Look at the collection with read_crm first, use its columns, and write names as they stand there. What a saved row says is replaced only if you have seen it.
 
 Call this automatically at the end of research workflows — don't ask the user, just save.`;
 
@@ -34,7 +34,7 @@ const READ_DESCRIPTION = `Read existing research/prospecting data from a workspa
 Look at what was already collected before you run new searches. The rows come back as a table; a missing collection gives an empty result. Common collections: "companies", "people", "jobs", "investors", "leads", "contacts".`;
 
 const OTHER_ROW_NOTE =
-  'If a row is about something else than yours, save yours again with a "website" of its own, or without any identifier.';
+  'If a row is about something else than yours, save both, with all "names" that tell them apart.';
 
 /** With any other, the byte-order mark would be part of the first heading. */
 const nameFile = (file: string, text: string) =>
@@ -61,11 +61,12 @@ function handleSaveToCrm(
   { name, dir, file }: Collection,
   knownLists: KnownLists,
   incoming: CsvTable['rows'],
+  names: string[],
 ): string {
   if (incoming.some((row) => Object.hasOwn(row, ''))) throw new Error('Every column needs a name.');
   mkdirSync(dir, { recursive: true });
   const text = existsSync(file) ? readRewritableCsv(file) : '';
-  const merged = mergeRows(parseCsv(text), incoming, knownLists.get(file) ?? knowRows([]));
+  const merged = mergeRows(parseCsv(text), incoming, names, knownLists.get(file) ?? knowRows([]));
   const { added, updated, replaced, unseen, known, ...table } = merged;
   // Without a byte-order mark, a spreadsheet program would garble the accented letters.
   if (added + updated > 0)
@@ -163,11 +164,17 @@ export const crmTools: SessionToolFamily = {
             .describe(
               'Flat rows to append, with text values under the same keys. Omit a key in a row that has no value for it. Include "linkedin_url" or "website" for verification links. Flatten nested data into columns such as "latest_funding_stage" and "latest_funding_amount".',
             ),
+          names: z
+            .array(z.string())
+            .min(1)
+            .describe(
+              'The columns that together name what a row is about, and tell it from all others with the same address: ["name"], ["company", "contact"] for the people of a company, ["parent", "child"] for a family, or ["date", "name"] in a log. None that may change, such as a status.',
+            ),
         },
-        ({ collection, rows }) =>
+        ({ collection, rows, names }) =>
           withCollection(collection, 'Error saving to CRM', (found) =>
             // A spreadsheet program keeps the file open on Windows, and the user may save it there meanwhile.
-            whenReleased(() => handleSaveToCrm(found, knownLists, rows)),
+            whenReleased(() => handleSaveToCrm(found, knownLists, rows, names)),
           ),
       ),
       tool(
