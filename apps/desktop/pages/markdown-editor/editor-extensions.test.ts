@@ -85,6 +85,7 @@ test.each([
   'Buy:\n\n* 2 eggs\n* 3*4 mugs\n\n- [x] milk here\n- [ ] jam',
   '* Food\n    * milk\n    * eggs here\n* Mugs &amp; __pots__',
   '1. Hall here\n    - tiles\n1. Bath\n    - sink',
+  '1. Hall\n\n2. Bath here\n\n    - sink\n    - tap\n\n3. Loft',
   '1. Hall\n    - tiles\n1. Bath\n\n    | Tap | 12 |\n    | --- | --- |\n    | Mug | 6 |\n\n1. Loft here',
   '# Shop here\nPrices:\n|Mug  | 12|\n|:--|--:|\n|Pot|6 |',
 ])('a word that is added to %j changes no sign around it', (text) => {

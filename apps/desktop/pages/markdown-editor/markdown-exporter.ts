@@ -36,6 +36,9 @@ const isTable = (node?: Node) => node?.type.name === 'table';
 /** Not of the row of a table. */
 const LINE_START = /^\s*(?:[-+*]\s+)?(?!\|)/;
 
+/** Between two lines, each with the empty ones above it: the points of a list can stand apart. */
+const LINE_END = /(?<=\S[ \t]*)\n/;
+
 /** A block that stood in a point of a list. Apart from that, four blanks would make it code. */
 function atMargin(text: string): string {
   const [blanks = ''] = /^[ \t]*/.exec(text) ?? [];
@@ -46,18 +49,19 @@ const rowsAtMargin = (table: string) => table.replace(/^[ \t]+/gm, '');
 
 /** The lines of a block that has taken the place of one in the source. New ones begin like those, as in "    * tea". */
 function keepLines(bare: string, escaped: string, source?: SourceBlock): string {
-  const lines = source?.text.split('\n') ?? [];
-  const before = source?.escaped.split('\n') ?? [];
+  const lines = source?.text.split(LINE_END) ?? [];
+  const before = source?.escaped.split(LINE_END) ?? [];
   const known = new Map(before.length === lines.length ? before.map((line, at) => [line, lines[at]]) : []);
-  const after = escaped.split('\n');
+  const after = escaped.split(LINE_END);
   return bare
-    .split('\n')
+    .split(LINE_END)
     .map((line, at) => {
       const [start = ''] = LINE_START.exec(lines[at] ?? lines.at(-1) ?? line) ?? [];
       // Seldom does a line need the blanks at its end.
       return known.get(after[at] ?? '') ?? line.trimEnd().replace(LINE_START, start);
     })
-    .join('\n');
+    .join('\n')
+    .replace(/^\s*\n/, '');
 }
 
 /**
