@@ -100,6 +100,13 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
     expect(model.turns[0]?.raw).toContain(part);
   expect(model.turns[0]?.body.model).toContain('sonnet');
   await expect(inputOf(chat)).toHaveText('');
+
+  // A press on "Send" takes along the word that an input method is still composing.
+  const inputMethod = await chat.context().newCDPSession(chat);
+  await inputMethod.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
+  await chat.getByRole('button', { name: 'Send message' }).click();
+  await expect.poll(() => model.turns.at(-1)?.raw).toContain('にほん');
+  await expect(inputOf(chat)).toHaveText('');
 });
 
 test('a new chat takes what is typed from the first key on, and the one before keeps its draft', async ({
