@@ -3,16 +3,15 @@ import { combineChanges } from './combine-changes';
 
 const gapOf = (line?: string) => /\n+$/.exec(line ?? '')?.[0] ?? '';
 
-function retypeWords(before: string, typed: string, revised: string): string | undefined {
-  const { pieces, clash } = combineChanges(wordsOf(before), wordsOf(typed), wordsOf(revised), true);
-  return clash ? undefined : pieces.join('');
-}
-
 /**
- * Makes the changes that turned `before` into `typed` also in `revised`, in each line for itself and word by word. One in
- * which both have changed the same words stands as it was typed.
+ * Makes the changes that turned `before` into `typed` also in `revised`, in each line for itself and piece by piece, which
+ * are its words. One in which both have changed the same piece stands as it was typed.
  */
-export function retypeText(before: string, typed: string, revised: string): string {
+export function retypeText(before: string, typed: string, revised: string, piecesOf = wordsOf): string {
+  function retypeLine(old: string, line: string, now: string): string {
+    const { pieces, clash } = combineChanges(piecesOf(old), piecesOf(line), piecesOf(now), true);
+    return clash ? line : pieces.join('');
+  }
   if (revised === before) return typed;
   const [gap = '\n'] = /\n+(?=.*$)/.exec(revised.trimEnd()) ?? [];
   /** Each with the empty lines below it. The last one may get another below it. */
@@ -31,7 +30,7 @@ export function retypeText(before: string, typed: string, revised: string): stri
     const to = places.get(from);
     if (to !== undefined) {
       above = lines[to + 1];
-      above?.splice(0, 1, retypeWords(old[from] ?? '', line, now[to] ?? '') ?? line);
+      above?.splice(0, 1, retypeLine(old[from] ?? '', line, now[to] ?? ''));
     } else if (line.trim() !== old[from]?.trim() && !now.includes(line)) above?.push(line);
   }
   // The last row of a table is not the last where others have been added to it, which an empty line would part from it.

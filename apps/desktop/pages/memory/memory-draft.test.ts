@@ -124,20 +124,20 @@ test('a change made elsewhere replaces the editor, but never what was typed in i
   await stateAfter(0);
   expect(draft.opened.getState()).toEqual({ text: 'theirs', version: 2 });
 
-  read.mockResolvedValue('theirs again');
+  read.mockResolvedValue('Also theirs');
   write.mockRejectedValueOnce(new MemoryConflict());
-  draft.edit('mine');
+  draft.edit('theirs, mine');
   draft.refresh();
   expect(await stateAfter(500)).toBe('error');
-  expect(write).toHaveBeenLastCalledWith('mine', 'theirs');
+  expect(write).toHaveBeenLastCalledWith('theirs, mine', 'theirs');
   expect(draft.opened.getState().version).toBe(2);
 
   // The agent goes on while the notice waits.
-  read.mockResolvedValue('theirs again\n\nBen: new\n');
+  read.mockResolvedValue('Also theirs\n\nBen: new\n');
   const { action } = toast.mock.lastCall?.[1] ?? {};
   (action as Action).onClick(new MouseEvent('click') as never);
   expect(await stateAfter(0)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('mine\n\nBen: new\n', 'theirs again\n\nBen: new\n');
+  expect(write).toHaveBeenLastCalledWith('theirs, mine\n\nBen: new\n', 'Also theirs\n\nBen: new\n');
 });
 
 test('a memory that was deleted meanwhile comes back with what was typed in it', async () => {

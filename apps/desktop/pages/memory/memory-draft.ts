@@ -31,6 +31,10 @@ function combineLines(before: string, typed: string, stored: string): string | u
   return clash ? undefined : pieces.join('');
 }
 
+/** A line that both have changed is the typed one, as the user was told. */
+const keepTyped = (before: string, typed: string, stored: string) =>
+  retypeText(before, typed, stored, (line) => line.split(/(?=\n)/));
+
 /** The edits of one memory on their way to being stored. Text stays here until a write of it has succeeded. */
 export class MemoryDraft {
   readonly saveState = createStore<MemorySaveState>(() => 'idle');
@@ -173,7 +177,7 @@ export class MemoryDraft {
         onClick: () => {
           void this.#enqueue(async () => {
             // It may be gone, and comes back so.
-            if (!(await this.#takeOver(retypeText))) this.#known = undefined;
+            if (!(await this.#takeOver(keepTyped))) this.#known = undefined;
           });
           void this.flush();
         },
