@@ -59,6 +59,9 @@ test.each([
   ],
   ['| Bo | 14 |\n| Cy | 15 |', '| Cy | 15 |', '| Cy | 15 |\n| Di | 17 |', '| Cy | 15 |\n| Di | 17 |'],
   ['Hi Bo\nAda\n', 'Hi Bo\nAda L.\n', 'Dear Bo\nAda\n', 'Dear Bo\nAda L.\n'],
+  // Lines that read the same.
+  ['- Tea\n- Tea\nAda', '- Tea, green\n- Tea\nAda', '- Tea\n- Tea\nAda L.', '- Tea, green\n- Tea\nAda L.'],
+  ['Mon:\n- Tea\nTue:', 'Mon:\n- Tea\nTue:\n- Tea', 'Monday:\n- Tea\nTue:', 'Monday:\n- Tea\nTue:\n- Tea'],
   // The next word comes behind the blank.
   ['Hi Bo.', 'Hi Bo. ', 'Hi Bo.\n\nYours, Ada', 'Hi Bo. \n\nYours, Ada'],
 ])(

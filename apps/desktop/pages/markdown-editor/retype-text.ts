@@ -21,6 +21,8 @@ export function retypeText(before: string, typed: string, revised: string, piece
   const { places } = findLines(old, now);
   const { places: origins } = findLines(own, old);
   const kept = new Set(origins.values());
+  const found = new Set(places.values());
+  const added = now.filter((_, to) => !found.has(to));
   /** Below each, and above them all, with the typed ones that follow it. */
   const lines = ['', ...now].map((line) => [line]);
   for (const [from, to] of places) if (!kept.has(from)) lines[to + 1]?.splice(0);
@@ -31,7 +33,7 @@ export function retypeText(before: string, typed: string, revised: string, piece
     if (to !== undefined) {
       above = lines[to + 1];
       above?.splice(0, 1, retypeLine(old[from] ?? '', line, now[to] ?? ''));
-    } else if (line.trim() !== old[from]?.trim() && !now.includes(line)) above?.push(line);
+    } else if (line.trim() !== old[from]?.trim() && !added.includes(line)) above?.push(line);
   }
   // The last row of a table is not the last where others have been added to it, which an empty line would part from it.
   for (const [from, to] of places) {

@@ -29,9 +29,17 @@ export function findLines(
     taken.add(to);
   }
   const textOf = (line = '') => line.trim().replace(/\s+/g, ' ');
-  const same = Map.groupBy(after.keys(), (to) => textOf(after[to]));
-  for (const [from, line] of before.entries()) {
-    const to = same.get(textOf(line))?.shift();
+  const [old = [], now = []] = [before, after].map((lines) => lines.map(textOf));
+  // From both ends: of several that read the same, each is the one in its place.
+  for (let line = 0; line < old.length && old[line] === now[line]; line++) pair(line, line);
+  for (let up = 1; up <= old.length && old.at(-up) === now.at(-up); up++)
+    pair(old.length - up, now.length - up);
+  const moved = Map.groupBy(
+    [...now.keys()].filter((to) => !taken.has(to)),
+    (to) => now[to],
+  );
+  for (const [from, line] of old.entries()) {
+    const to = places.has(from) ? undefined : moved.get(line)?.shift();
     if (to !== undefined) pair(from, to);
   }
 
