@@ -41,6 +41,7 @@ const WRITTEN_KINDS: ReadonlySet<string> = new Set([
   'css',
   'txt',
 ]);
+export const isWritten = ({ path }: FoundFile) => WRITTEN_KINDS.has(getFileExtension(path));
 const TEXT_KINDS: ReadonlySet<string> = new Set([...WRITTEN_KINDS, ...PDF_EXTENSIONS]);
 /** Of a repository they alone count. What builds and other tools write there is nobody's work. */
 const DOCUMENT_KINDS: ReadonlySet<string> = new Set([...TEXT_KINDS, ...IMAGE_EXTENSIONS]);
@@ -49,8 +50,8 @@ const PROGRAM_KINDS: ReadonlySet<string> = new Set([
   ...['db', 'sqlite', 'sqlite3', 'pst', 'ost', 'mbox', 'msf', 'dat'],
   ...['log', 'tmp', 'lock', 'part', 'crdownload'],
 ]);
-/** Some tenths of a second. */
-const MAX_ENTRIES = 30_000;
+/** Of which the time is looked at: some tenths of a second. */
+const MAX_ENTRIES = 35_000;
 /** They are copied anew for each turn. While more are copied or dropped than there is time for, the next call has no guard. */
 const MAX_FILES = 5000;
 const MAX_NAMED_PATHS = 200;

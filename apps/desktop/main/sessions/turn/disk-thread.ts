@@ -95,6 +95,12 @@ function operations(load: typeof process.getBuiltinModule) {
     (attempt(() => fs.readdirSync(folder)) ?? []).filter((name) => name !== ORIGIN);
   /** As exact as the names of the copies. A program that syncs files can round the rest away. */
   const changeTimeOf = ({ mtimeMs }: Stats) => Math.floor(mtimeMs);
+  const stateOf = (stats: Stats) => ({
+    changedAt: changeTimeOf(stats),
+    bytes: stats.size,
+    id: stats.ino,
+    isHere: isHere(stats),
+  });
   /** Two versions that were unpacked, or copied with their times, can have the same time. */
   const startOfVersion = (changedAt: number, bytes: number) =>
     `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} `;
@@ -152,14 +158,16 @@ function operations(load: typeof process.getBuiltinModule) {
       const isRepository = (folder: string): boolean =>
         lookAt(join(folder, '.git')) !== undefined ||
         (dirname(folder) !== folder && isRepository(dirname(folder)));
+      let count = 0;
       function add(path: string, place: number, isOpen: boolean): void {
+        count += 1;
         const stats = found.has(path) ? undefined : lookAt(path);
         if (!stats?.isFile()) return;
-        const { size: bytes, ino: id } = stats;
         const order = place + (writtenKinds.has(kindOf(path)) ? 0 : 2);
-        const changedAt = changeTimeOf(stats);
-        found.set(path, { path, changedAt, bytes, id, isHere: isHere(stats), isOpen, order });
+        found.set(path, { path, ...stateOf(stats), isOpen, order });
       }
+      /** Scans, pictures and the like, which get what is left of the entries. */
+      const others: (() => void)[] = [];
 
       /** Where the names lead, what else is in the places, and the rest of the home folder. */
       const queues = [
@@ -170,7 +178,7 @@ function operations(load: typeof process.getBuiltinModule) {
         [],
         [],
       ];
-      for (let count = 0; count < given.maxEntries; ) {
+      while (count < given.maxEntries) {
         const rank = queues.findIndex(({ length }) => length > 0);
         const next = queues[rank]?.shift();
         if (!next) break;
@@ -188,11 +196,13 @@ function operations(load: typeof process.getBuiltinModule) {
         const counts = (kind: string) => !kinds || kinds.has(kind) || (isHome && names.has(kind));
         const folders: (typeof next & { rank: number; changedAt: number })[] = [];
         for (const entry of entries) {
-          const path = join(folder, entry.name);
+          if (count >= given.maxEntries) break;
           const leadsOn = rank === 0 && names.has(entry.name.normalize().toLowerCase());
           const kind = kindOf(entry.name);
-          if (entry.isDirectory() || (leadsOn && lookAt(path)?.isDirectory())) {
+          if (entry.isDirectory() || (leadsOn && lookAt(join(folder, entry.name))?.isDirectory())) {
+            const path = join(folder, entry.name);
             if (!isWhole || innerFolder.test(entry.name) || programFolders.includes(path)) continue;
+            count += 1;
             folders.push({
               ...next,
               // A link may lead into the folder that it is in.
@@ -204,20 +214,36 @@ function operations(load: typeof process.getBuiltinModule) {
             });
             // Not what Word keeps beside an open letter.
           } else if (!/^[.~]/.test(entry.name) && !programKinds.has(kind) && counts(kind)) {
-            const isOpen = [0, 1, 2].some((start) => open.has(entry.name.slice(start)));
-            add(path, isHome ? 4 : rank, isOpen);
-          } else continue;
-          count += 1;
-          if (count === given.maxEntries) break;
+            const look = () => {
+              const isOpen = [0, 1, 2].some((start) => open.has(entry.name.slice(start)));
+              add(join(folder, entry.name), isHome ? 4 : rank, isOpen);
+            };
+            if (writtenKinds.has(kind)) look();
+            else {
+              others.push(look);
+              // To read a name takes about a sixth of the time of a look.
+              count += 1 / 6;
+            }
+          }
         }
         // Of an archive with more than can be looked at, this year's.
         folders.sort((one, other) => other.changedAt - one.changedAt);
         for (const inner of folders) queues[inner.rank]?.push(inner);
       }
+      for (const look of others.slice(0, given.maxEntries - count)) look();
       for (const { file } of places) if (file) add(file, 0, false);
       return [...found.values()]
         .sort((one, other) => one.order - other.order || other.changedAt - one.changedAt)
         .slice(0, given.maxFiles);
+    },
+
+    /** Those that have changed since they were found, as they are now. */
+    findChanged(files: FoundFile[]): FoundFile[] {
+      return files.flatMap((file) => {
+        const stats = lookAt(file.path);
+        const now = stats?.isFile() ? { ...file, ...stateOf(stats) } : file;
+        return now.changedAt === file.changedAt && now.bytes === file.bytes ? [] : [now];
+      });
     },
 
     /** As many as there are time and room for. What a disk copies by reference takes none. */

@@ -603,7 +603,13 @@ test('of thousands of files, those count that people write in, the latest, and f
   const [lease = ''] = folderWith('House/Leases', 1, 2008);
   folderWith('House/Scans', 5000, 2026, 'pdf');
   const inHouse = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(drawing) });
-  const files = await findDocuments(new DiskThread(), await findPlaces(inHouse, run('rm "Old plans"/*')));
+  const disk = new DiskThread();
+  const { run: search } = disk;
+  // As with hundreds of thousands of scans.
+  vi.spyOn(disk, 'run').mockImplementation((name, input) =>
+    search.call(disk, name, Object.assign(input, { maxEntries: 1000 })),
+  );
+  const files = await findDocuments(disk, await findPlaces(inHouse, run('rm "Old plans"/*')));
   expect(files.length).toBeLessThanOrEqual(5000);
   expect(files.map(({ path }) => path)).toEqual(expect.arrayContaining([drawing, plan, lease]));
 
@@ -842,6 +848,34 @@ test('what the user corrects is kept also where the copies of a large folder hav
   writeFileSync(letter, 'Corrected '.repeat(100));
   const [, copy = ''] = /kept as "(.+?)"/.exec((await run('Anew')) ?? '') ?? [];
   expect(readFileSync(copy, 'utf8')).toContain('Corrected');
+});
+
+test('what the user saves in a workbook during a command is kept also where a look at all files takes seconds', async () => {
+  const { session, path: workbook } = await startWithReadFile('Debtors.xlsx');
+  const { run } = DiskThread.prototype;
+  let searches = 0;
+  const slow = vi.spyOn(DiskThread.prototype, 'run').mockImplementation(async function (
+    this: DiskThread,
+    ...call
+  ) {
+    if (call[0] === 'search') await sleep(2100);
+    const answer = await run.apply(this, call);
+    if (call[0] === 'search') searches += 1;
+    return answer;
+  });
+  onTestFinished(() => slow.mockRestore());
+  writeFileSync(workbook, 'Open');
+  const guard = guardFiles(session);
+  const command = { tool_name: 'Bash', tool_input: { command: 'python3 years.py' }, tool_use_id: 'years' };
+  await guard.beforeCall(command);
+  await vi.waitFor(() => expect(searches).toBe(2), 10_000);
+  await fileClockPasses();
+  writeFileSync(workbook, 'Paid by hand');
+  const versions = formerVersionsFolder(session, workbook);
+  await vi.waitFor(() => expect(readdirSync(versions).join()).toMatch(/ 12 Debtors/), 10_000);
+  await fileClockPasses();
+  writeFileSync(workbook, 'Anew');
+  expect(await guard.afterCall(command)).toMatch(/kept as "[^"]+ 12 Debtors/);
 });
 
 test('a document stays kept where a program that syncs it rounds its time', async () => {

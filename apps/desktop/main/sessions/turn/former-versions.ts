@@ -12,7 +12,7 @@ import { listSessionFolders } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
-import { findDocuments, findPlaces, type Place } from './chat-documents';
+import { findDocuments, findPlaces, isWritten, type Place } from './chat-documents';
 import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
 import { fileOfCall, listKnownFiles } from './known-files';
 
@@ -37,7 +37,7 @@ const COPY_MS = 2000;
 const LOOK_EVERY_MS = 1000;
 /** With each look. A slow disk can take a millisecond for each, and the next command must not wait for thousands. */
 const MAX_DROPPED = 500;
-/** Of a turn, since a command can go on for hours, in a large folder. */
+/** Of a turn, for looks at all files, since a command can go on for hours, in a large folder. */
 const MAX_SHARE_OF_TIME = 0.02;
 /** Beyond that, so that a short command is watched in a large folder, too. */
 const FIRST_LOOKS_MS = 2000;
@@ -146,6 +146,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
   const untold: Loss[] = [];
   /** When the calls began before which the documents were looked at. */
   const atWork = new Map<string, number>();
+  /** What people write in, as the latest look at everything has found it. */
+  let written: FoundFile[] = [];
   let places: readonly Place[] = [];
   let turn: number | undefined;
   let turnStartedAt = 0;
@@ -162,6 +164,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
 
   async function findFiles(disk: DiskThread): Promise<FoundFile[]> {
     const files = await findDocuments(disk, places);
+    written = files.filter(isWritten);
     addOthers(files.filter(({ isOpen }) => isOpen));
     return files;
   }
@@ -247,29 +250,34 @@ export function guardFiles(session: SessionInstance): FileGuard {
     if (isWatching) return;
     isWatching = true;
     try {
-      let seen = found;
+      /** By path, the version that the latest look has seen. */
+      const seen = new Map([...found].map(([version, { path }]) => [path, version]));
       let lookedMs = 0;
+      /** As many as there were when the oldest went. Until there are others, none is to go. */
+      let keptBefore = -1;
       const startedAt = performance.now();
       while (isSessionActive(session) || session.backgroundTasks.length > 0) {
         await sleep(LOOK_EVERY_MS);
         // The agent may wait for its user for hours.
-        const isIdle = atWork.size === 0 && session.backgroundTasks.length === 0;
-        const passedMs = performance.now() - startedAt;
-        if (isIdle || lookedMs > FIRST_LOOKS_MS + passedMs * MAX_SHARE_OF_TIME) continue;
+        if (atWork.size === 0 && session.backgroundTasks.length === 0) continue;
         await inTurn(async (disk) => {
           const lookedAt = performance.now();
-          const files = await findFiles(disk);
-          lookedMs += performance.now() - lookedAt;
+          // Thousands of scans must not take the time for the few letters and workbooks.
+          const isTimeForAll = lookedMs <= FIRST_LOOKS_MS + (lookedAt - startedAt) * MAX_SHARE_OF_TIME;
+          const files = isTimeForAll ? await findFiles(disk) : await disk.run('findChanged', written);
+          if (isTimeForAll) lookedMs += performance.now() - lookedAt;
           // A script may still be writing what has not lain there since the look before.
           await keepAll(
             disk,
-            files.filter((file) => seen.has(versionOf(file))),
+            files.filter((file) => seen.get(file.path) === versionOf(file)),
           );
-          seen = byVersion(files);
+          for (const file of files) seen.set(file.path, versionOf(file));
+          if (kept.size === keptBefore) return;
           const ofFound = [...kept].flatMap(([version, { copy }]) => (found.has(version) ? copy : []));
           // What the call has found goes last, however often its script saves the same document.
           const dropped = new Set(await dropOldest(disk, session, [copies], ofFound));
           for (const [version, { copy }] of kept) if (dropped.has(copy)) kept.delete(version);
+          keptBefore = kept.size;
         });
       }
     } finally {
