@@ -535,6 +535,22 @@ test('a click in a link puts the caret there, and opens it only with the key for
   expect(openUrl.mock.calls).toEqual([['https://a.example/x'], ['https://a.example/y']]);
 });
 
+test('a letter in a long list has no other line read anew, and a mark that cannot be written costs no other its own', () => {
+  const others = '\n- **Ada** Lee'.repeat(50);
+  const editor = load(`- 06123${others}`);
+  const exporter = new MarkdownExporter(`- 06123${others}`);
+  const type = (letter: string) => {
+    editor.view.dispatch(editor.state.tr.insertText(letter, 8));
+    return exporter.export(editor);
+  };
+  type('5');
+  const parse = vi.spyOn(editor.storage.markdown.manager, 'parse');
+  expect(type('4')).toBe(`- 0612345${others}`);
+  expect(parse.mock.calls.filter(([text]) => text.includes('Ada'))).toEqual([]);
+  editor.chain().setTextSelection({ from: 5, to: 7 }).toggleBold().run();
+  expect(exporter.export(editor)).toBe(`- 0612345${others}`);
+});
+
 test('a document of many blocks does not keep the window busy', { timeout: 10_000 }, () => {
   load('a\n\n'.repeat(17_000));
 });

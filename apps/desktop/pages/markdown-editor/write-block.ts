@@ -13,6 +13,9 @@ const ESCAPED_CHARACTER = /[_&<>~[\]*\\`]/g;
 const MAY_STAY_BARE = /[_&<>[\]*\\`]|(?<!~)~(?!~)/g;
 const FIRST_STAND_IN = 0xfdd0;
 const STAND_IN = /[\ufdd0-\ufdd9]/g;
+/** Of those that are written as codes, such as "&#92;". */
+const FIRST_CODE = 0xfde0;
+const CODE = /[\ufde0-\ufde9]/g;
 /** What cannot be taken for markup, whatever surrounds it. */
 const HARMLESS =
   /https?:\/\/\S+|(?<=[a-z\d])_(?=[a-z\d])|&(?!#?\w+;)|<(?=[\s\d=])|(?<=[^\n])(?:>|<(?![^\s<>]*[:@][^\s<>]*>))|(?<=.)~(?=\d)|(?<=\S )\*(?= \S)|(?<=.)\[[^\]]*\](?![(:[])/gi;
@@ -24,9 +27,9 @@ const BLOCK_MARKUP =
 /** Markdown takes those at the end of a heading for a frame around it, as in "# Invoice #". */
 const HEADING_END = /(?<=^|\s)(?=#+\s*$)/g;
 
-function disguise(text: string): string {
+function disguise(text: string, first = FIRST_STAND_IN): string {
   return text.replace(ESCAPED_CHARACTER, (character) =>
-    String.fromCharCode(FIRST_STAND_IN + ESCAPED.indexOf(character)),
+    String.fromCharCode(first + ESCAPED.indexOf(character)),
   );
 }
 
@@ -120,13 +123,14 @@ function prepare(node: JSONContent, unescaped: RegExp): JSONContent {
       ? { ...mark, attrs: { ...mark.attrs, href: mark.attrs?.href?.replace(/\s/g, encodeURIComponent) } }
       : mark,
   );
-  return { ...node, marks: kept, text: text.replace(unescaped, disguise) };
+  return { ...node, marks: kept, text: text.replace(unescaped, (harmless) => disguise(harmless)) };
 }
 
 function write(manager: MarkdownManager, doc: JSONContent, unescaped = HARMLESS): string {
   return manager
     .serialize(prepare(doc, unescaped))
     .replace(STAND_IN, (standIn) => ESCAPED.charAt(standIn.charCodeAt(0) - FIRST_STAND_IN))
+    .replace(CODE, (standIn) => `&#${ESCAPED.charCodeAt(standIn.charCodeAt(0) - FIRST_CODE)};`)
     .trimEnd();
 }
 
@@ -138,35 +142,50 @@ export function writeBlock(manager: MarkdownManager, block: Node, isBare = false
 const wordsOf = ({ text = '', attrs, content = [] }: JSONContent): string =>
   `${text}${attrs?.source ?? ''}${content.map(wordsOf).join('')}`.replace(/\s/g, '');
 
-const withoutEmphasis = ({ marks, content, ...node }: JSONContent): JSONContent => ({
-  ...node,
-  ...(marks && { marks: marks.filter(({ type }) => type === 'link' || type === 'code') }),
-  ...(content && { content: content.map(withoutEmphasis) }),
+const withoutEmphasis = ({ marks, ...part }: JSONContent): JSONContent => ({
+  ...part,
+  marks: marks?.filter(({ type }) => type === 'link' || type === 'code'),
 });
 
-const withCodes = (text: string) =>
-  text.replace(/\\([!-/:-@[-`{-~])/g, (_escaped, sign: string) => `&#${sign.charCodeAt(0)};`);
+const withCodes = (part: JSONContent): JSONContent =>
+  part.text === undefined ? part : { ...part, text: disguise(part.text, FIRST_CODE) };
+
+/** Reading takes long, and a list can have hundreds of lines. */
+const SIGN_OF_MARK = /[*_~`\\&]/;
+const readableLines = new WeakMap<Node, JSONContent>();
 
 /**
- * The words matter more than how they look. Where they would be read with the signs of a mark, as in "1*0*0", they go without
- * it, and where "\\a\_b" would be read as a path, its signs are written as codes.
+ * The words matter more than how they look. Where they would be read with the signs of a mark, as in "1*0*0", their line goes
+ * without it, and where "\\a\_b" would be read as a path, its signs are written as codes.
  */
-export function writeReadably(manager: MarkdownManager, block: Node): string {
-  const text = writeBlock(manager, block);
-  const doc = { type: 'doc', content: [block.toJSON()] };
-  const words = wordsOf(doc);
-  const isRead = (spelling: string) => wordsOf(manager.parse(inStandardMarkdown(spelling))) === words;
-  if (isRead(text)) return text;
-  const plain = write(manager, withoutEmphasis(doc));
-  return [plain, withCodes(text), withCodes(plain)].find(isRead) ?? text;
+function readableLine(manager: MarkdownManager, node: Node): JSONContent {
+  const line: JSONContent = node.toJSON();
+  const words = wordsOf(line);
+  const plain = { ...line, content: line.content?.map(withoutEmphasis) };
+  const coded = [line, plain].map((each) => ({ ...each, content: each.content?.map(withCodes) }));
+  const isRead = (spelling: JSONContent) => {
+    const text = write(manager, { type: 'doc', content: [spelling] });
+    return !SIGN_OF_MARK.test(text) || wordsOf(manager.parse(inStandardMarkdown(text))) === words;
+  };
+  return [line, plain, ...coded].find(isRead) ?? line;
 }
+
+function readableForm(manager: MarkdownManager, node: Node): JSONContent {
+  if (node.isLeaf || node.type.spec.code) return node.toJSON();
+  if (!node.isTextblock)
+    return { ...node.toJSON(), content: node.children.map((child) => readableForm(manager, child)) };
+  const line = readableLines.get(node) ?? readableLine(manager, node);
+  readableLines.set(node, line);
+  return line;
+}
+
+/** Sure to be read with the same words. */
+export const writeReadably = (manager: MarkdownManager, block: Node) =>
+  write(manager, { type: 'doc', content: [readableForm(manager, block)] });
 
 /** The same for every way to spell the same content. */
 export const normalize = (manager: MarkdownManager, markdown: string) =>
   write(manager, manager.parse(markdown));
-
-/** Reading a long list takes a tenth of a second. */
-const SIGN_OF_MARK = /[*_~`\\&]/;
 
 /**
  * Whether a text is read as the escaped one, or as its readable form is. All that is read here knows "Schüler*innen" and
@@ -178,7 +197,7 @@ export function isReadAs(
   escaped: string,
   readable: () => string,
 ): boolean {
-  if (text === escaped) return !SIGN_OF_MARK.test(text) || text === readable();
+  if (text === escaped) return text === readable();
   const read = normalize(manager, inStandardMarkdown(text));
   return read === escaped || read === normalize(manager, inStandardMarkdown(readable()));
 }
