@@ -1,10 +1,12 @@
 import type { PickedFile } from '@ostral/contract/local-files';
+import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MotionGlobalConfig } from 'motion/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { useDataStore } from '../stores/data/data-state';
+import { appToast } from '../ui/app-toast';
 import { AppToaster } from '../ui/app-toaster';
 import { render } from '../ui/render.fixture';
 import { EscapeInterruptProvider } from './escape-interrupt';
@@ -137,27 +139,45 @@ test.each(['Message', 'Search'])('a file that is chosen leaves the user typing i
   expect(document.activeElement?.getAttribute('aria-label')).toBe(name);
 });
 
-test('a message that stays because a file is refused says so until it is touched', async () => {
-  const { box, onSubmit } = setUp('Rank these');
-  const read = Promise.withResolvers<null>();
+test('a message that stays because a file is refused says so once, until it is touched', async () => {
+  const { box, onSubmit } = setUp();
+  const refused = Promise.withResolvers<null>();
+  const file: FileAttachment = {
+    type: 'text',
+    path: '/a.txt',
+    name: 'a.txt',
+    mimeType: 'text/plain',
+    size: 1,
+  };
+  const readFileAttachment = vi
+    .fn(async (): Promise<FileAttachment | null> => file)
+    .mockReturnValueOnce(refused.promise);
   installBridge({
     openFileDialog: async () => [{ handle: 'h', filename: 'a.txt', sizeBytes: 1 }],
-    readFileAttachment: () => read.promise,
+    readFileAttachment,
   });
+  const warn = vi.spyOn(appToast, 'warning');
+  onTestFinished(() => warn.mockRestore());
   render(
     <>
       {box()}
       <AppToaster theme="light" />
     </>,
   );
+  const send = async () => {
+    (await findInput()).focus();
+    await userEvent.keyboard('{Enter}');
+  };
   await findInput();
   await userEvent.click(screen.getByTestId('attach-button'));
-  (await findInput()).focus();
-  await userEvent.keyboard('{Enter}');
-  read.resolve(null);
+  await send();
+  refused.resolve(null);
   await screen.findByText('Message not sent yet');
   expect(onSubmit).not.toHaveBeenCalled();
-  await userEvent.keyboard('{Enter}');
-  expect(onSubmit).toHaveBeenCalledOnce();
+
+  await userEvent.click(screen.getByTestId('attach-button'));
   await vi.waitFor(() => expect(screen.queryByText('Message not sent yet')).toBeNull());
+  await send();
+  expect(onSubmit).toHaveBeenCalledOnce();
+  expect(warn).toHaveBeenCalledOnce();
 });

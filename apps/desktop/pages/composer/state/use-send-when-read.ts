@@ -51,7 +51,11 @@ export function useSendWhenRead(
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
     });
-    return () => appToast.dismiss(id);
+    return () => {
+      appToast.dismiss(id);
+      // The field can look the same again, such as empty once the next message has gone.
+      setLeft(undefined);
+    };
   }, [isLeft]);
   useEffect(
     () => () => {
