@@ -273,8 +273,8 @@ test('a press on a pill that has just come or moved under the pointer dismisses 
   await waitFor(() => expect(runs()).toMatchObject([{ action: 'dismiss', id: drafts[2]?.id }]));
 });
 
-test('a press that meets the next open card, as the one above it goes, sends nothing', async () => {
-  const drafts = [card('one'), card('two'), card('three')];
+test('as an open card goes, a press sends the one that stays in its place, and not one that moves up', async () => {
+  const drafts = ['top', 'gone', 'below', 'last'].map((label) => card(label));
   const { sent } = installMainProcess({ 'actionCards.run': heldAnswer().answer });
   function OpenCards() {
     const handlers = useActionCardHandlers('w');
@@ -284,13 +284,18 @@ test('a press that meets the next open card, as the one above it goes, sends not
   }
   list(...drafts);
   render(<OpenCards />);
+  const buttons = () => screen.getAllByRole('button', { name: /Send/ });
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(0, buttons().indexOf(this) * 200, 60, 28);
+  });
   now += 1000;
-  list(...drafts.slice(1));
-  const press = () => fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[1]!);
-  press();
+  await act(async () => list(...drafts.toSpliced(1, 1)));
+  fireEvent.click(buttons()[1]!);
+  fireEvent.click(buttons()[0]!);
   now += 1000;
-  press();
-  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ id: drafts[2]?.id }]));
+  fireEvent.click(buttons()[2]!);
+  const [top, , , last] = drafts;
+  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ id: top?.id }, { id: last?.id }]));
 });
 
 test.each([

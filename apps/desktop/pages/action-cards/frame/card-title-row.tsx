@@ -54,9 +54,7 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         disabled={state.inFlight || state.done}
         className="absolute top-1/2 right-2 -translate-y-1/2"
         // Any sooner, the press was meant for the card that stood there.
-        onClick={({ timeStamp }) =>
-          isDoublePress(Math.max(cardMoves.cameAt, cardMoves.wentAt), timeStamp) || host.onDismiss()
-        }
+        onClick={({ timeStamp }) => isDoublePress(cardMoves.latestAt, timeStamp) || host.onDismiss()}
       >
         <X />
       </IconButton>

@@ -12,7 +12,7 @@ import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
 import { repeatsLastSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
-import { cardMoves } from './card-moves';
+import { sendButtonMovedAt } from './card-moves';
 import type { CardSendState } from './card-send-state';
 import { useShownSince } from './use-shown-since';
 
@@ -149,8 +149,11 @@ export function PrimaryButton({
         size="sm"
         className="ml-auto shrink-0"
         disabled={disabled}
+        data-sends-card
         // In a list of open cards, the next one moves up under the pointer.
-        onClick={({ timeStamp }) => isDoublePress(cardMoves.wentAt, timeStamp) || press(timeStamp)}
+        onClick={({ currentTarget, timeStamp }) =>
+          isDoublePress(sendButtonMovedAt(currentTarget), timeStamp) || press(timeStamp)
+        }
       >
         {inFlight ? <Spinner /> : state.executed && <Check className="size-3.5" />}
         {inFlight ? primaryInFlightLabel : restingLabel}
