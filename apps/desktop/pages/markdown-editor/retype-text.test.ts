@@ -84,6 +84,13 @@ test.each([
   );
 });
 
+test('lines that the user has put into another order stay in it, with what the agent has corrected and added', () => {
+  const revised = [GERMAN, 'Dutch > English: 0.13', 'Czech > English: 0.11', HEBREW].join('\n');
+  expect(retypeText(RATES.join('\n'), [HEBREW, GERMAN, DUTCH].join('\n'), revised)).toBe(
+    [HEBREW, GERMAN, 'Dutch > English: 0.13', 'Czech > English: 0.11'].join('\n'),
+  );
+});
+
 test('a line that both have changed stands once, as it was typed, where the agent has put it', () => {
   const typed = [`${GERMAN}5`, DUTCH, HEBREW].join('\n');
   expect(retypeText(RATES.join('\n'), typed, [HEBREW, DUTCH, 'German > English: 0.16'].join('\n'))).toBe(

@@ -1,6 +1,12 @@
 import { findLines, wordsOf } from '../ui/find-lines';
 import { combineChanges } from './combine-changes';
 
+interface Line {
+  text: string;
+  /** Added by the user. */
+  isOwn?: boolean;
+}
+
 const gapOf = (line?: string) => /\n+$/.exec(line ?? '')?.[0] ?? '';
 
 /**
@@ -18,30 +24,40 @@ export function retypeText(before: string, typed: string, revised: string, piece
   const [old = [], own = [], now = []] = [before, typed, revised].map(
     (each): string[] => `${each}${gap}`.match(/[^\n]*\n+/g) ?? [],
   );
-  const { places } = findLines(old, now);
-  const { places: origins } = findLines(own, old);
-  const kept = new Set(origins.values());
+  const { places, isInOrder } = findLines(old, now);
+  const { places: origins, isInOrder: isTypedInOrder } = findLines(own, old);
   const found = new Set(places.values());
   const added = now.filter((_, to) => !found.has(to));
-  /** Below each, and above them all, with the typed ones that follow it. */
-  const lines = ['', ...now].map((line) => [line]);
-  for (const [from, to] of places) if (!kept.has(from)) lines[to + 1]?.splice(0);
-  let above = lines[0];
-  for (const [index, line] of own.entries()) {
+  /** Nothing where the user has deleted one. */
+  const theirs: (Line | undefined)[] = now.map((text) => ({ text }));
+  const kept = new Set(origins.values());
+  for (const [from, to] of places) if (!kept.has(from)) theirs[to] = undefined;
+  /** Those of `theirs`, as far as they are there. */
+  const mine = own.map((line, index): Line | undefined => {
     const from = origins.get(index) ?? -1;
-    const to = places.get(from);
-    if (to !== undefined) {
-      above = lines[to + 1];
-      above?.splice(0, 1, retypeLine(old[from] ?? '', line, now[to] ?? ''));
-    } else if (line.trim() !== old[from]?.trim() && !added.includes(line)) above?.push(line);
+    const to = places.get(from) ?? -1;
+    const both = theirs[to];
+    if (both) both.text = retypeLine(old[from] ?? '', line, now[to] ?? '');
+    else if (line.trim() !== old[from]?.trim() && !added.includes(line)) return { text: line, isOwn: true };
+    return both;
+  });
+
+  // Whoever has put the lines into another order has theirs, and the lines of the other come below the same ones.
+  const [ordered, others] = isTypedInOrder || !isInOrder ? [theirs, mine] : [mine, theirs];
+  const lines = ordered.flatMap((line) => line ?? []);
+  let above = -1;
+  for (const line of others) {
+    const place = line ? lines.indexOf(line) : above;
+    if (line && place < 0) lines.splice(++above, 0, line);
+    else above = place;
   }
   // The last row of a table is not the last where others have been added to it, which an empty line would part from it.
   for (const [from, to] of places) {
-    const last = lines[to + 1]?.pop();
-    if (last === undefined) continue;
-    const isAsBefore = gapOf(last) === gapOf(old[from]);
-    lines[to + 1]?.push(isAsBefore ? last.replace(/\n+$/, gapOf(now[to])) : last);
+    let last = theirs[to];
+    if (!last) continue;
+    for (let below = lines.indexOf(last) + 1; lines[below]?.isOwn; below++) last = lines[below] ?? last;
+    if (gapOf(last.text) === gapOf(old[from])) last.text = last.text.replace(/\n+$/, gapOf(now[to]));
   }
-  const retyped = lines.flat().join('');
+  const retyped = lines.map(({ text }) => text).join('');
   return retyped.endsWith(gap) ? retyped.slice(0, -gap.length) : retyped;
 }
