@@ -9,13 +9,28 @@ export const wordsOf = (text: string) => text.split(WORD_START);
 /** With more, as in a long table with a new column, to compare them all could take seconds. */
 const MAX_PAIRS = 250_000;
 
-/** What tells a line from the next. Two rows of a table have their bars in common. */
+/** Two rows of a table also have their bars in common. */
 const namesIn = (line: string) =>
   new Set(wordsOf(line).flatMap((word) => (/[\p{L}\p{N}]/u.test(word) ? word.trim() : [])));
 
 /**
- * Where each line of `before` is in `after`: the one with at least half of its words, or else the one that replaces it
- * between the same two others. One that was deleted is nowhere.
+ * Remarks on pupils share most of their words, and only the name tells whose one is. So a word that each text has in one line
+ * alone weighs 1, and others far less.
+ */
+function weighNames(texts: readonly Set<string>[][]): Map<string, number> {
+  const weights = new Map<string, number>();
+  for (const lines of texts)
+    for (const [name, all] of Map.groupBy(
+      lines.flatMap((names) => [...names]),
+      (name) => name,
+    ))
+      weights.set(name, Math.min(weights.get(name) ?? 1, 1 / all.length ** 2));
+  return weights;
+}
+
+/**
+ * Where each line of `before` is in `after`: the one in its place with a word that no other line has, or the one that has
+ * most in common with it, or else the one that replaces it. One that was deleted is nowhere.
  */
 export function findLines(
   before: string[],
@@ -43,32 +58,44 @@ export function findLines(
     if (to !== undefined) pair(from, to);
   }
 
-  const [changed = [], others = []] = [[before, places] as const, [after, taken] as const].map(
-    ([lines, found]) =>
-      [...lines.entries()].flatMap(([index, line]) =>
-        found.has(index) ? [] : { index, names: namesIn(line) },
-      ),
+  /** Between two lines that are the same, where there are as many as before. */
+  function pairInPlace(isPair: (from: number, to: number) => boolean): void {
+    const found = new Map(places);
+    let from = 0;
+    let to = 0;
+    for (const next of [...before.keys(), before.length]) {
+      const end = next < before.length ? found.get(next) : after.length;
+      if (end === undefined) continue;
+      const isReplaced = next - from === end - to;
+      for (; isReplaced && from < next; from++, to++) if (isPair(from, to)) pair(from, to);
+      from = next + 1;
+      to = end + 1;
+    }
+  }
+  const names = [old, now].map((lines) => lines.map(namesIn));
+  const weights = weighNames(names);
+  const weigh = (name: string) => weights.get(name) ?? 0;
+  const sum = (found: number[]) => found.reduce((all, weight) => all + weight, 0);
+  const [linesBefore = [], linesAfter = []] = names.map((lines) =>
+    lines.map((found) => ({ names: found, weight: sum([...found].map(weigh)) })),
   );
+  const weighCommon = (from: number, to: number) =>
+    [...(linesBefore[from]?.names ?? [])].flatMap((name) =>
+      linesAfter[to]?.names.has(name) ? weigh(name) : [],
+    );
+  pairInPlace((from, to) => weighCommon(from, to).includes(1));
+
+  const changed = [...linesBefore.entries()].filter(([from]) => !places.has(from));
+  const others = [...linesAfter.entries()].filter(([to]) => !taken.has(to));
   const isLong = changed.length * others.length > MAX_PAIRS;
-  const alike = (isLong ? [] : changed).flatMap(({ index: from, names }) =>
-    others.flatMap(({ index: to, names: found }) => {
-      const common = [...names].filter((name) => found.has(name)).length;
-      const likeness = (2 * common) / (names.size + found.size);
+  const alike = (isLong ? [] : changed).flatMap(([from, line]) =>
+    others.flatMap(([to, other]) => {
+      const likeness = (2 * sum(weighCommon(from, to))) / (line.weight + other.weight);
       return likeness >= 0.5 ? { from, to, likeness } : [];
     }),
   );
   for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
-
-  let from = 0;
-  let to = 0;
-  for (const next of [...before.keys(), before.length]) {
-    const end = next < before.length ? places.get(next) : after.length;
-    if (end === undefined) continue;
-    const isReplaced = next - from === end - to;
-    for (; isReplaced && from < next; from++, to++) pair(from, to);
-    from = next + 1;
-    to = end + 1;
-  }
+  pairInPlace(() => true);
 
   const order = [...before.keys()].flatMap((line) => places.get(line) ?? []);
   return { places, isInOrder: order.every((place, index) => place >= (order[index - 1] ?? 0)) };
