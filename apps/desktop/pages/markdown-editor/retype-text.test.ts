@@ -91,6 +91,13 @@ test('lines that the user has put into another order stay in it, with what the a
   );
 });
 
+test('a line that both have added stands once in one place, and in each of two', () => {
+  const classes = (third: string, fourth: string) => `3b:\n- a kit\n${third}4a:\n- a book\n${fourth}`.trim();
+  const line = '- no school\n';
+  expect(retypeText(classes('', ''), classes(line, ''), classes(line, ''))).toBe(classes(line, ''));
+  expect(retypeText(classes('', ''), classes(line, ''), classes('', line))).toBe(classes(line, line));
+});
+
 test('a line that both have changed stands once, as it was typed, where the agent has put it', () => {
   const typed = [`${GERMAN}5`, DUTCH, HEBREW].join('\n');
   expect(retypeText(RATES.join('\n'), typed, [HEBREW, DUTCH, 'German > English: 0.16'].join('\n'))).toBe(

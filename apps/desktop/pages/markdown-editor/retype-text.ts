@@ -10,6 +10,20 @@ interface Line {
 const gapOf = (line?: string) => /\n+$/.exec(line ?? '')?.[0] ?? '';
 
 /**
+ * Each line with the nearest one above that is in all texts. What two add in one place is the same, and not what they add for
+ * two classes or clients.
+ */
+function listPlaces(lines: string[], sources: Map<number, number>, isInAll: (from: number) => boolean) {
+  let above = -1;
+  return lines.map((line, index) => {
+    const place = `${above} ${line}`;
+    const from = sources.get(index) ?? -1;
+    if (isInAll(from)) above = from;
+    return place;
+  });
+}
+
+/**
  * Makes the changes that turned `before` into `typed` also in `revised`, in each line for itself and piece by piece, which
  * are its words. One in which both have changed the same piece stands as it was typed.
  */
@@ -26,11 +40,14 @@ export function retypeText(before: string, typed: string, revised: string, piece
   );
   const { places, isInOrder } = findLines(old, now);
   const { places: origins, isInOrder: isTypedInOrder } = findLines(own, old);
-  const found = new Set(places.values());
-  const added = now.filter((_, to) => !found.has(to));
   /** Nothing where the user has deleted one. */
   const theirs: (Line | undefined)[] = now.map((text) => ({ text }));
   const kept = new Set(origins.values());
+  const sources = new Map([...places].map(([from, to]) => [to, from]));
+  const [ownPlaces = [], theirPlaces = []] = [[own, origins] as const, [now, sources] as const].map(
+    ([all, found]) => listPlaces(all, found, (from) => kept.has(from) && places.has(from)),
+  );
+  const added = theirPlaces.filter((_, to) => !sources.has(to));
   for (const [from, to] of places) if (!kept.has(from)) theirs[to] = undefined;
   /** Those of `theirs`, as far as they are there. */
   const mine = own.map((line, index): Line | undefined => {
@@ -38,7 +55,8 @@ export function retypeText(before: string, typed: string, revised: string, piece
     const to = places.get(from) ?? -1;
     const both = theirs[to];
     if (both) both.text = retypeLine(old[from] ?? '', line, now[to] ?? '');
-    else if (line.trim() !== old[from]?.trim() && !added.includes(line)) return { text: line, isOwn: true };
+    else if (line.trim() !== old[from]?.trim() && !added.includes(ownPlaces[index] ?? ''))
+      return { text: line, isOwn: true };
     return both;
   });
 
