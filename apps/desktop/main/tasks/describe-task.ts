@@ -1,8 +1,9 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { dataOrThrow } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 
-const inWords = (time: string) =>
+const inWords = (time: string | number) =>
   new Date(time).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 
 const inNames = (records: { id: string; name: string }[], ids: (string | null)[]) =>
@@ -29,7 +30,9 @@ export async function describeTask(
       'Failed to list follow-ups',
     ),
   ]);
-  const date = scheduledAt ? `planned for ${inWords(scheduledAt)}` : 'without a date';
+  const date = scheduledAt
+    ? `planned for ${inWords(parseDueTime(scheduledAt) ?? scheduledAt)}`
+    : 'without a date';
   const project = inNames([...active, ...archived], [projectId]);
   const followUps = pending
     // One that is due may be what this is told with.

@@ -1,7 +1,8 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { Calendar, FolderInput } from 'lucide-react';
 import { taskActions } from '../../tasks/actions/task-actions';
-import { formatStagedTime, parseTime } from '../../tasks/model/task-dates';
+import { formatStagedTime } from '../../tasks/model/task-dates';
 import { ProjectPicker } from '../../tasks/pickers/project-picker';
 import { TaskSchedulePicker } from '../../tasks/pickers/task-schedule-picker';
 import { IconButton } from '../../ui/icon-button';
@@ -10,7 +11,7 @@ import { useNow } from '../../ui/use-now';
 /** The schedule and the project of a task, in the header of its session. */
 export function SessionTaskControls({ task }: { task: TodoTask }) {
   const now = useNow();
-  const due = parseTime(task.scheduledAt);
+  const due = parseDueTime(task.scheduledAt);
   return (
     <>
       <TaskSchedulePicker onChange={(time) => taskActions.setSchedule(task.id, time)}>

@@ -1,8 +1,9 @@
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TaskProject } from '@ostral/core/tasks/project';
 import { countOf } from '@ostral/core/text/count-of';
 import { Archive, Bookmark, CalendarClock, type LucideIcon, Plus, Sparkles, Trash2 } from 'lucide-react';
-import { formatStagedTime, parseTime } from '../model/task-dates';
+import { formatStagedTime } from '../model/task-dates';
 import { itemCount } from '../staging/staged-ops';
 
 export const KIND_ICONS: Record<BulkOp['kind'], LucideIcon> = {
@@ -18,7 +19,7 @@ export function planIcon(ops: readonly BulkOp[]): LucideIcon {
 }
 
 export function stagedTimeText(scheduledAt: string | undefined): string | undefined {
-  const time = parseTime(scheduledAt);
+  const time = parseDueTime(scheduledAt);
   return time === undefined ? undefined : formatStagedTime(time);
 }
 

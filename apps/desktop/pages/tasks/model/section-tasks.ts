@@ -1,3 +1,4 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { parseTime, todayWindow } from './task-dates';
@@ -32,7 +33,7 @@ function sortedBy(tasks: readonly TodoTask[], rank: (task: TodoTask) => number):
 
 /** Soonest due first, so overdue tasks lead and undated ones follow. */
 export const sortOpenTasks = (tasks: readonly TodoTask[]) =>
-  sortedBy(tasks, (task) => parseTime(task.scheduledAt) ?? LAST);
+  sortedBy(tasks, (task) => parseDueTime(task.scheduledAt) ?? LAST);
 
 export const sortClosedTasks = (tasks: readonly TodoTask[]) =>
   sortedBy(tasks, (task) => -(parseTime(task.updatedAt) ?? 0));
@@ -49,7 +50,7 @@ export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }:
     if (task.status === 'suggested') return 'none';
     if (resumeTimes.has(task.id)) return 'waiting';
     if (task.status === 'in_progress') return 'inProgress';
-    const due = parseTime(task.scheduledAt);
+    const due = parseDueTime(task.scheduledAt);
     if (due === undefined || due < today.start) return 'tasks';
     return due < today.end ? 'today' : 'later';
   }
@@ -72,6 +73,6 @@ export function tasksIn(groups: TaskGroups, names: readonly TaskGroup[]): TodoTa
 /** What is due today, and what is under way or waiting unless it is due on a later day. */
 export function selectTodayTasks(tasks: readonly TodoTask[], sectioning: Sectioning): TodoTask[] {
   const { end } = todayWindow(sectioning.now);
-  const notLater = tasks.filter((task) => (parseTime(task.scheduledAt) ?? 0) < end);
+  const notLater = tasks.filter((task) => (parseDueTime(task.scheduledAt) ?? 0) < end);
   return tasksIn(sectionTasks(notLater, sectioning), TODAY_GROUPS);
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { chooseProjectEmoji } from '../icons/choose-project-emoji';
 import { projectRecord, taskRecord } from '../tasks.fixture';
 import { matchProjectForText } from './match-project';
@@ -85,6 +85,18 @@ test('a task added to a bucket shows in that bucket', () => {
     taskRecord(bucket, { scheduledAt: bucketDueDate(bucket, now) ?? null }),
   );
   for (const { bucket, items } of buildTodoBuckets(tasks, now)) expect(ids(items)).toEqual([bucket]);
+});
+
+test.each(['Europe/Paris', 'America/New_York'])('what is due on a day stays due on it in %s', (timeZone) => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'Europe/London');
+  const morning = new Date(2027, 1, 3, 8).getTime();
+  const tasks = buildTodoBuckets([], morning).map(({ bucket }) =>
+    taskRecord(bucket, { scheduledAt: bucketDueDate(bucket, morning) ?? null }),
+  );
+  vi.stubEnv('TZ', timeZone);
+  const evening = new Date(2027, 1, 3, 18).getTime();
+  for (const { bucket, items } of buildTodoBuckets(tasks, evening)) expect(ids(items)).toEqual([bucket]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TodoTask } from '@ostral/core/tasks/task';
-import { localTime, parseTime, startOfDay, todayWindow, toIsoTime } from './task-dates';
+import { localTime, startOfDay, todayWindow, toIsoTime } from './task-dates';
 
 const BUCKETS = [
   { bucket: 'today', label: 'Today' },
@@ -22,7 +23,7 @@ export function buildTodoBuckets(openTasks: readonly TodoTask[], now: number) {
   const today = todayWindow(now);
   const weekEnd = startOfDay(now, DAYS_AHEAD.thisWeek + 1);
   const byBucket = Object.groupBy(openTasks, (task): TodoBucket => {
-    const due = parseTime(task.scheduledAt);
+    const due = parseDueTime(task.scheduledAt);
     if (due === undefined || due < today.start) return 'tasks';
     if (due < today.end) return 'today';
     return due < weekEnd ? 'thisWeek' : 'later';

@@ -1,6 +1,7 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { useDataStore } from '../../stores/data/data-state';
 import { cn } from '../../ui/cn';
-import { formatDueDayLabel, parseTime } from '../model/task-dates';
+import { formatDueDayLabel } from '../model/task-dates';
 import { ProjectPicker } from '../pickers/project-picker';
 import { TaskSchedulePicker } from '../pickers/task-schedule-picker';
 import { scheduleTarget, type TargetingOp } from '../staging/staged-ops';
@@ -31,7 +32,7 @@ export function StagedOpChip({ taskId, op }: { taskId: string; op: TargetingOp }
     );
   }
 
-  const time = parseTime(op.scheduledAt);
+  const time = parseDueTime(op.scheduledAt);
   const label = op.clearSchedule ? 'No schedule' : time && formatDueDayLabel(time);
   if (!label) return null;
   return (

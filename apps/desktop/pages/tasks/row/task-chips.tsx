@@ -1,3 +1,4 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TaskProject } from '@ostral/core/tasks/project';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
@@ -44,7 +45,7 @@ export function TaskProjectChip({ task, project }: { task: TodoTask; project: Ta
 /** `isSuperseded` while a staged change would set or clear the date. */
 export function TaskDueChip({ task, isSuperseded }: { task: TodoTask; isSuperseded: boolean }) {
   const now = useNow();
-  const due = parseTime(task.scheduledAt);
+  const due = parseDueTime(task.scheduledAt);
   if (due === undefined) return null;
   const label = formatDueDayLabel(due, now);
   const isOverdue = due < now && !isFinishedTask(task);

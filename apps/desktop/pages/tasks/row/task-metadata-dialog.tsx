@@ -1,3 +1,4 @@
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TaskStatus, TodoTask } from '@ostral/core/tasks/task';
 import { Fragment } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
@@ -12,8 +13,10 @@ const STATUS_LABELS: Record<TaskStatus, string> = {
   canceled: 'Canceled',
 };
 
-const formatDate = (time: string | null) =>
-  time && new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+const formatDate = (time: string | number | undefined) =>
+  time === undefined
+    ? undefined
+    : new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 
 function useMetadataRows(task: TodoTask): { label: string; value?: string | null; isCode?: boolean }[] {
   const project = useDataStore((state) => state.projects.find(({ id }) => id === task.projectId));
@@ -28,7 +31,7 @@ function useMetadataRows(task: TodoTask): { label: string; value?: string | null
     { label: 'Project', value: project?.name ?? task.projectId },
     { label: 'Origin', value: task.origin },
     { label: 'Source', value: source ?? task.sourceId },
-    { label: 'Scheduled', value: formatDate(task.scheduledAt) },
+    { label: 'Scheduled', value: formatDate(parseDueTime(task.scheduledAt)) },
     { label: 'Session', value: task.sessionId, isCode: true },
     { label: 'Updated', value: formatDate(task.updatedAt) },
     { label: 'Task ID', value: task.id, isCode: true },
