@@ -805,6 +805,8 @@ test('files that are too large are named and never uploaded, and one whose commi
   await waitFor(() =>
     expect(toast).toHaveBeenCalledWith('Cannot attach 10485750.txt, 10485751.txt', {
       description: 'Attachments exceed the total size limit (max 10 MB).',
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
     }),
   );
 });

@@ -17,6 +17,9 @@ function ofKind(kind: 'success' | 'error' | 'info' | 'warning' | 'loading') {
   return (message: ReactNode, options?: ExternalToast): ToastId => toast[kind](message, hostStyled(options));
 }
 
+/** For what does not go along although the user chose it: they may have looked away, and send without it. */
+export const UNTIL_CLOSED = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+
 /** How every screen reports an outcome. Called directly, it shows a neutral toast. */
 export const appToast = Object.assign(
   (message: ReactNode, options?: ExternalToast): ToastId => toast(message, hostStyled(options)),

@@ -2,7 +2,7 @@ import type { ActionKind } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { ClipboardEvent, DragEvent, SyntheticEvent } from 'react';
 import { getPastedFiles } from '../../composer/rich-input/paste-handler';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
@@ -16,6 +16,7 @@ export function refuseFiles(kind: ActionKind) {
       description: manifestForKind(kind)?.attachments
         ? 'To send a file along, choose it with “Attach files”.'
         : 'Nothing can be attached to this draft.',
+      ...UNTIL_CLOSED,
     });
   }
   return {

@@ -9,7 +9,7 @@ import { rpc } from '../../bridge-client/requests';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { invalidateResource } from '../../stores/data/data-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import { useLatest } from '../../ui/use-latest';
 import {
   cardDrafts,
@@ -27,7 +27,7 @@ function reportUploadFailure(title: string, error: unknown, fallback: string): v
   rendererErrorReporter.reportError('Action card attachment upload failed', error, {
     'error.type': 'action_card_attachment_failed',
   });
-  appToast.error(title, { description: getUserErrorMessage(error) || fallback });
+  appToast.error(title, { description: getUserErrorMessage(error) || fallback, ...UNTIL_CLOSED });
 }
 
 /** A card's files. The list changes at once, and after a failure it is again what the card says. */
@@ -107,7 +107,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
           if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.filename]);
         }
         for (const [description, names] of refused)
-          appToast.error(`Cannot attach ${names.join(', ')}`, { description });
+          appToast.error(`Cannot attach ${names.join(', ')}`, { description, ...UNTIL_CLOSED });
       } catch (error) {
         reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');
       }

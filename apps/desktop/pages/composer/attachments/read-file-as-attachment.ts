@@ -3,14 +3,14 @@ import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/
 import { attachmentTypeOf, identifyFile } from '@ostral/core/files/file-type';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rpc } from '../../bridge-client/requests';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 
 /** True, after a toast, for a file above the limit of its kind. */
 export function refuseIfTooLarge(name: string, size: number, mimeType = ''): boolean {
   const { MAX_FILE_SIZE, MAX_RAW_IMAGE_FILE_SIZE } = FILE_ATTACHMENT_LIMITS;
   if (size <= (attachmentTypeOf(mimeType, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE))
     return false;
-  appToast.error('File too large', { description: `${name} is too large to attach.` });
+  appToast.error('File too large', { description: `${name} is too large to attach.`, ...UNTIL_CLOSED });
   return true;
 }
 

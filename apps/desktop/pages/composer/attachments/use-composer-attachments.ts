@@ -5,7 +5,7 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { noteMissingFile } from '../../stores/session/missing-files';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
@@ -35,6 +35,7 @@ function showUnreadable(names: readonly string[]): void {
   // A dropped folder is a file that cannot be read, too.
   appToast.error(`Could not attach ${what}`, {
     description: `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
+    ...UNTIL_CLOSED,
   });
 }
 
@@ -121,7 +122,7 @@ export function useComposerAttachments(
     } catch (error) {
       reportFailure('pick', error);
       const description = getUserErrorMessage(error) || 'The selected file could not be read.';
-      appToast.error('Could not attach file', { description });
+      appToast.error('Could not attach file', { description, ...UNTIL_CLOSED });
     }
   }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStops } from '../../stores/session/session-messaging';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import type { SubmitOptions } from '../composer-props';
 import type { ComposerState } from './use-composer-state';
 
@@ -48,8 +48,7 @@ export function useSendWhenRead(
     if (!isLeft) return;
     const id = appToast.warning('Message not sent yet', {
       description: 'Its files are not all those with which you sent it. Send it again if it can go as it is.',
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
+      ...UNTIL_CLOSED,
     });
     return () => {
       appToast.dismiss(id);

@@ -522,7 +522,10 @@ test('a send carries its badges, ultrathink once, and the attachments that could
   expect(state().drafts.get('a')?.attachments).toEqual([{ ...file, name: 'bad' }]);
   await sessionStore.sendMessage('a', 'Read the plan at /p/x.md and execute it.');
   await settle();
-  expect(main.errorToast).toHaveBeenCalledWith('Could not attach file', { description: 'bad' });
+  expect(main.errorToast).toHaveBeenCalledWith(
+    'Could not attach file',
+    expect.objectContaining({ description: 'bad' }),
+  );
   expect(main.sent('session.sendMessage')).toMatchObject([
     {
       storedAttachments: [{ storedPath: '/stored/good' }],

@@ -1,7 +1,7 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
 import { ipcClient } from '../../bridge-client/ipc-client';
-import { appToast } from '../../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import { noteMissingFile } from './missing-files';
 
 const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
@@ -30,7 +30,7 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
   if (failed.length > 0) {
     console.warn(`${failed.length} attachment(s) failed to store`);
     const what = failed.length === 1 ? 'file' : `${failed.length} files`;
-    appToast.error(`Could not attach ${what}`, { description: namesOf(failed) });
+    appToast.error(`Could not attach ${what}`, { description: namesOf(failed), ...UNTIL_CLOSED });
   }
   if (unreadable.length > 0) {
     const what = unreadable.length === 1 ? 'Attachment' : `${unreadable.length} attachments`;
