@@ -166,8 +166,12 @@ function operations(load: typeof process.getBuiltinModule) {
         const order = place + (writtenKinds.has(kindOf(path)) ? 0 : 2);
         found.set(path, { path, ...stateOf(stats), isOpen, order });
       }
-      /** Scans, pictures and the like, which get what is left of the entries. */
-      const others: (() => void)[] = [];
+      /** Scans, pictures and the like: those of the places, and those of the rest of the home folder. */
+      const others: [near: (() => void)[], far: (() => void)[]] = [[], []];
+      /** They get what is left of the entries. */
+      function lookAtOthers(looks: (() => void)[]): void {
+        for (const look of looks.splice(0, given.maxEntries - count)) look();
+      }
 
       /** Where the names lead, what else is in the places, and the rest of the home folder. */
       const queues = [
@@ -182,6 +186,7 @@ function operations(load: typeof process.getBuiltinModule) {
         const rank = queues.findIndex(({ length }) => length > 0);
         const next = queues[rank]?.shift();
         if (!next) break;
+        if (rank === 2) lookAtOthers(others[0]);
         const { folder, isWhole, isHome, names } = next;
         if (searched.get(folder) || (searched.has(folder) && !isWhole)) continue;
         searched.set(folder, isWhole);
@@ -220,7 +225,7 @@ function operations(load: typeof process.getBuiltinModule) {
             };
             if (writtenKinds.has(kind)) look();
             else {
-              others.push(look);
+              others[rank === 2 ? 1 : 0].push(look);
               // To read a name takes about a sixth of the time of a look.
               count += 1 / 6;
             }
@@ -230,7 +235,7 @@ function operations(load: typeof process.getBuiltinModule) {
         folders.sort((one, other) => other.changedAt - one.changedAt);
         for (const inner of folders) queues[inner.rank]?.push(inner);
       }
-      for (const look of others.slice(0, given.maxEntries - count)) look();
+      others.forEach(lookAtOthers);
       for (const { file } of places) if (file) add(file, 0, false);
       return [...found.values()]
         .sort((one, other) => one.order - other.order || other.changedAt - one.changedAt)

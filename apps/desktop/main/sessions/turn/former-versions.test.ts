@@ -613,6 +613,11 @@ test('of thousands of files, those count that people write in, the latest, and f
   expect(files.length).toBeLessThanOrEqual(5000);
   expect(files.map(({ path }) => path)).toEqual(expect.arrayContaining([drawing, plan, lease]));
 
+  const [photo = ''] = folderWith('Trip', 1, 2010, 'jpg');
+  const onTrip = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: dirname(photo) });
+  const beyond = await findDocuments(disk, await findPlaces(onTrip, run('cd ~ && ls')));
+  expect(beyond.map(({ path }) => path)).toContain(photo);
+
   // As where the agent looks at a copy.
   const copies = dirname(formerVersionsFolder(session, old));
   mkdirSync(copies, { recursive: true });
