@@ -380,9 +380,8 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   await app.manager.cancelProcessing(session.id);
   await sleep(1500);
 
-  app.model.script(find, 'Done.');
   await app.turn(session, 'What were they before?');
-  const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+  const [, copy = ''] = /kept as \\"(.+?)\\"/.exec(app.model.turns.at(-1)!.raw) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('pen,2');
   app.model.script(toolUse('Bash', { command: `cat "${copy}"` }), find, 'Two.');
   await app.turn(session, 'And the pen?');
@@ -640,7 +639,7 @@ test('what the user corrects during a command in a document that they have just 
     toolUse('mcp__session__present_work_result', { filePath: brief }),
     toolUse('Bash', { command: 'touch checking; until [ -e checked ]; do sleep 0.1; done; rm check*' }),
     (turn) => {
-      expect(lastToolResults(turn).join()).toMatch(/While this ran, ".*Brief\.md" changed/);
+      expect(lastToolResults(turn).join()).toMatch(/Meanwhile, ".*Brief\.md" changed/);
       return toolUse('Bash', { command: 'echo 95,000 > Brief.md' });
     },
     'Done.',
@@ -667,9 +666,8 @@ test('the agent hears later of what a command in the background has written over
   await app.turn(session, 'Build the lease anew');
   await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('completed'), 20_000);
   await sleep(3000);
-  app.model.script(toolUse('Bash', { command: 'ls' }), 'Yes.');
   await app.turn(session, 'Is it all right?');
-  const [, copy = ''] = /kept as "(.+?)"/.exec(lastToolResults(app.model.turns.at(-1)!).join()) ?? [];
+  const [, copy = ''] = /kept as \\"(.+?)\\"/.exec(app.model.turns.at(-1)!.raw) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('With a note');
   const [output = ''] = /\/[^"\s]+\.output/.exec(app.model.turns.at(-1)!.raw) ?? [];
   expect(existsSync(output)).toBe(true);
@@ -752,7 +750,7 @@ test.each([
   await run('Corrected by the user');
   const told = await run('Third draft');
   expect(told).toContain('was kept as');
-  expect(told).toContain(`If you have changed ${JSON.stringify(path)}, that does not show`);
+  expect(told).toContain(`have changed ${JSON.stringify(path)}, that does not show`);
 });
 
 test('each version of a workbook is kept once, as many as fit, and a disk that hangs holds no further call up', async () => {
@@ -1014,4 +1012,39 @@ test('whatever the user and commands do to the same documents, the agent hears w
     }
   }
   await Promise.all(Array.from({ length: 8 }, (_, index) => live(index + 1)));
+});
+
+test('of several agents at work, the one that writes over what the user has written hears of it, and so does the one that answers to the user', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const letter = join(folder, 'Letter.md');
+  writeFileSync(letter, 'Mine');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter', workingDirectory: folder });
+  const wait = (file: string) => `until [ -e ${file} ]; do sleep 0.05; done`;
+  const jobs = {
+    'Write the letter': [`touch begun; ${wait('go')}; echo New > Letter.md; touch written; ${wait('end')}`],
+    'Check the list': [`${wait('begun')}; touch go; ${wait('written')}`, 'touch end'],
+  };
+  const heard = { 'Write the letter': '', 'Check the list': '', chat: '' };
+  app.model.intercept((request) => {
+    const { body, raw } = request;
+    if (!body.tools?.length) return undefined;
+    const last = JSON.stringify(body.messages.at(-1));
+    if (raw.includes('With help')) {
+      heard.chat += last;
+      return undefined;
+    }
+    const job = raw.includes('Write the letter') ? 'Write the letter' : 'Check the list';
+    heard[job] += last;
+    const command = jobs[job].shift();
+    return command ? toolUse('Bash', { command }) : 'It is done.';
+  });
+  app.model.script(
+    Object.keys(jobs).map((prompt) => toolUse('Agent', { description: 'Help', prompt })),
+    'Both are at work.',
+  );
+  await app.turn(session, 'With help');
+  await eventually(() => expect(heard.chat.match(/It is done/g)).toHaveLength(2));
+  for (const agent of ['Write the letter', 'chat'] as const)
+    expect(heard[agent].match(/Letter\.md\\*" was kept as/g)).toHaveLength(1);
 });

@@ -89,6 +89,14 @@ const byVersion = (files: readonly FoundFile[]) => new Map(files.map((file) => [
 /** A version that is no more, and where it is kept, if it could be. */
 type Loss = [path: string, copy?: string];
 
+interface News {
+  losses: Loss[];
+  /** What the user has from the agent they may correct at any time, without a sign of who it was. */
+  changed: FoundFile[];
+  /** A program goes on with what it has loaded. */
+  open: FoundFile[];
+}
+
 const SCRIPT_TOOLS = new Set(['Bash', 'mcp__session__transform_data']);
 
 /** A tool that runs no script says which file it reads or writes, so the agent knows. */
@@ -102,10 +110,7 @@ function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall
 }
 
 const listNames = (files: readonly FoundFile[]) =>
-  files
-    .slice(0, MAX_NAMED)
-    .map(({ path }) => quoteName(path))
-    .join(', ');
+  [...new Set(files.map(({ path }) => quoteName(path)))].slice(0, MAX_NAMED).join(', ');
 
 /** The first by name, and how many there are in which folders. */
 function describe(losses: Loss[]): string {
@@ -128,6 +133,23 @@ function describe(losses: Loss[]): string {
   return notes.join('; ');
 }
 
+function tell({ losses, changed, open }: News): string | undefined {
+  const notes: string[] = [];
+  if (losses.length > 0)
+    notes.push(
+      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, or of an agent that you started, compare each with its copy (copy that to a name without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
+    );
+  if (changed.length > 0)
+    notes.push(
+      `Meanwhile, ${listNames(changed)} changed. If no command of yours, or of an agent that you started, did that, the user has made corrections: read them before you go on.`,
+    );
+  if (open.length > 0)
+    notes.push(
+      `If you, or an agent that you started, have changed ${listNames(open)}, that does not show in the program in which the user seems to have it open, and is gone once they save there. Tell them so when you are done: they should open the file anew, and first copy elsewhere what they have not saved.`,
+    );
+  return notes.join('\n') || undefined;
+}
+
 /**
  * Nobody can tell what a command will write. So while the agent works, each version of a file that lies for a moment in
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
@@ -142,10 +164,10 @@ export function guardFiles(session: SessionInstance): FileGuard {
   let found = new Map<string, FoundFile>();
   /** By version, those of which there is a copy, until they are seen to have changed. */
   const kept = new Map<string, KeptFile>();
-  /** What the agent has yet to hear of. */
-  const untold: Loss[] = [];
-  /** When the calls began before which the documents were looked at. */
-  const atWork = new Map<string, number>();
+  /** What each agent has yet to hear of, by its id. That of the chat's own is "". */
+  const untold = new Map<string, News>();
+  /** The calls before which the documents were looked at. */
+  const atWork = new Map<string, { agentId: string; startedAt: number }>();
   /** What people write in, as the latest look at everything has found it. */
   let written: FoundFile[] = [];
   let places: readonly Place[] = [];
@@ -158,8 +180,26 @@ export function guardFiles(session: SessionInstance): FileGuard {
 
   const isNew = (file: FoundFile) => !found.has(versionOf(file));
 
+  /** Any of those at work may have done it. The chat's own agent answers to the user for all of them. */
+  function addNews({ losses, changed = [], open = [] }: Partial<News> & Pick<News, 'losses'>): void {
+    for (const agentId of new Set(['', ...[...atWork.values()].map((call) => call.agentId)])) {
+      const news = untold.get(agentId) ?? { losses: [], changed: [], open: [] };
+      untold.set(agentId, {
+        losses: [...news.losses, ...losses],
+        changed: [...news.changed, ...changed],
+        open: [...news.open, ...open],
+      });
+    }
+  }
+
   function addOthers(files: readonly FoundFile[]): void {
     for (const { path } of files) others.add(path);
+  }
+
+  function takeNews(agentId = ''): string | undefined {
+    const news = untold.get(agentId);
+    untold.delete(agentId);
+    return news && tell(news);
   }
 
   async function findFiles(disk: DiskThread): Promise<FoundFile[]> {
@@ -233,7 +273,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
     addOthers(files.filter(isNew));
     const losses = await findLosses(disk, files);
     // Since the last call only the user has changed something, unless one was stopped.
-    if (atWork.size > 0) untold.push(...losses);
+    if (atWork.size > 0) addNews({ losses });
     atWork.clear();
     const unneeded = [...kept].slice(0, MAX_DROPPED);
     for (const [version] of unneeded) kept.delete(version);
@@ -301,28 +341,22 @@ export function guardFiles(session: SessionInstance): FileGuard {
         }
         turn = session.processingGeneration;
         found = byVersion(files);
-        atWork.set(call.tool_use_id, Date.now());
+        atWork.set(call.tool_use_id, { agentId: call.agent_id ?? '', startedAt: Date.now() });
         await keepAll(disk, files);
       });
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
-      /** A program goes on with what it has loaded. */
-      let open: FoundFile[] = [];
-      /** What the user has from the agent they may correct at any time, without a sign of who it was. */
-      let changed: FoundFile[] = [];
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
-        open = files.filter((file) => file.isOpen && isNew(file));
-        const startedAt = atWork.get(call.tool_use_id) ?? Number.POSITIVE_INFINITY;
-        // One in the background goes on.
-        if (fieldsOf(call.tool_input).run_in_background !== true) atWork.delete(call.tool_use_id);
+        const open = files.filter((file) => file.isOpen && isNew(file));
+        const { startedAt = Number.POSITIVE_INFINITY } = atWork.get(call.tool_use_id) ?? {};
         // The user may have put an older one there meanwhile. The agent's own it may have moved.
         const contents = new Set([...found.values()].map(contentOf));
         const isOlder = (file: FoundFile) => file.changedAt < startedAt - CLOCK_TOLERANCE_MS;
         addOthers(files.filter((file) => isNew(file) && isOlder(file) && !contents.has(contentOf(file))));
         const { handedOver } = listKnownFiles(session);
-        changed = files.filter(
+        const changed = files.filter(
           (file) =>
             isNew(file) &&
             handedOver.has(file.path) &&
@@ -330,26 +364,16 @@ export function guardFiles(session: SessionInstance): FileGuard {
             !isNamedBy(session, call, file.path),
         );
         for (const { path } of changed) earlier.add(path);
-        untold.push(...(await findLosses(disk, files)));
+        const losses = (await findLosses(disk, files)).filter(([path]) => !isNamedBy(session, call, path));
+        addNews({ losses, changed, open });
+        // One in the background goes on.
+        if (fieldsOf(call.tool_input).run_in_background !== true) atWork.delete(call.tool_use_id);
         // Another may write over what this one has moved or continued.
         if (atWork.size > 0) await keepAll(disk, files);
       });
-      const losses = untold.splice(0).filter(([path]) => !isNamedBy(session, call, path));
-      const notes: string[] = [];
-      if (losses.length > 0)
-        notes.push(
-          `Since your call before this one, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copy (copy that to a name without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What you did not change yourself, the user has: leave it as it is, and read it again before you rely on it.`,
-        );
-      if (changed.length > 0)
-        notes.push(
-          `While this ran, ${listNames(changed)} changed. If none of your commands did that, the user has made corrections: read them before you go on.`,
-        );
-      if (open.length > 0)
-        notes.push(
-          `If you have changed ${listNames(open)}, that does not show in the program in which the user seems to have it open, and is gone once they save there. Tell them so when you are done: they should open the file anew, and first copy elsewhere what they have not saved.`,
-        );
-      return notes.join('\n') || undefined;
+      return takeNews(call.agent_id);
     },
+    takeNews,
   };
 }
 

@@ -58,6 +58,19 @@ export function buildAgentHooks(
       ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
     };
   };
+  /**
+   * An agent need not call a tool itself after those that work for it have reported. It hears of this before it ends its turn, not
+   * with its prompt: the engine forgets one that is stopped while a hook looks at it.
+   */
+  const tellOfNews: HookCallback = async (input) => {
+    const { hook_event_name: hookEventName } = input;
+    if (hookEventName !== 'PostToolBatch' && hookEventName !== 'Stop') return { continue: true };
+    const additionalContext = fileGuard?.takeNews(input.agent_id);
+    return {
+      continue: true,
+      ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
+    };
+  };
   const everyCall = [{ hooks: [hook] }];
   return {
     // Apart, since a call goes ahead when a hook fails: that must not cost the refusals.
@@ -70,7 +83,8 @@ export function buildAgentHooks(
       { matcher: WRITING_TOOLS, hooks: [tellOfLosses] },
     ],
     PostToolUseFailure: [{ matcher: WRITING_TOOLS, hooks: [tellOfLosses] }],
-    PostToolBatch: everyCall,
+    PostToolBatch: [{ hooks: [hook, tellOfNews] }],
+    Stop: [{ hooks: [tellOfNews] }],
     SubagentStart: everyCall,
     SubagentStop: everyCall,
   };
