@@ -81,4 +81,8 @@ test('the agent writes over what it knows, also where a program that syncs files
   expect(await known.refuseWrite('Write', tool_input)).toBeUndefined();
   changeAt(1_777_852_799);
   expect(await known.refuseWrite('Write', tool_input)).toContain('may have changed');
+  // What one agent of the chat has read by now, the others have not.
+  await known.note({ tool_name: 'Read', tool_input, tool_response: {}, agent_id: 'sub' });
+  expect(await known.refuseWrite('Write', tool_input, 'sub')).toBeUndefined();
+  expect(await known.refuseWrite('Write', tool_input)).toContain('may have changed');
 });

@@ -68,7 +68,7 @@ export async function runPreToolUseHook(
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
     (await context.refuseToolCall?.(toolName)) ??
-    (await context.knownFiles.refuseWrite(toolName, expanded)) ??
+    (await context.knownFiles.refuseWrite(toolName, expanded, call.agent_id)) ??
     validateConfigWrite(toolName, expanded, context) ??
     (await startChromeIfNeeded(toolName, context));
   if (refusal) return block(refusal);
