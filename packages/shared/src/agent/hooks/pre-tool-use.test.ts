@@ -86,3 +86,19 @@ test('the agent writes over what it knows, also where a program that syncs files
   expect(await known.refuseWrite('Write', tool_input, 'sub')).toBeUndefined();
   expect(await known.refuseWrite('Write', tool_input)).toContain('may have changed');
 });
+
+test.each(['present_work_result', 'present_workflow_cards', 'talk_to_real_human'])(
+  'a sub-agent hears that %s shows nothing when it calls it',
+  async (name) => {
+    const call = { tool_name: `mcp__session__${name}`, tool_input: { filePath: '/w/Song.txt' } };
+    const context = {
+      workspaceRootPath: '/w',
+      workspaceId: 'id',
+      sdkCwd: '/w',
+      knownFiles: new KnownFiles('/w'),
+    };
+    const { hookSpecificOutput } = await runPreToolUseHook({ ...call, agent_id: 'sub' }, context);
+    expect(hookSpecificOutput).toMatchObject(denied('Nothing was shown to the user'));
+    expect(await runPreToolUseHook(call, context)).toEqual({ continue: true });
+  },
+);

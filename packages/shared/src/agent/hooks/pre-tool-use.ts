@@ -1,6 +1,9 @@
 import type { PreToolUseHookInput, SyncHookJSONOutput } from '@anthropic-ai/claude-agent-sdk';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { isRecord } from '@ostral/core/json/is-record';
+import { OSTRAL_COMPONENT_TOOL_NAMES } from '@ostral/core/tools/component-registry';
+import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
+import { matchesWorkResultToolName } from '@ostral/core/work-results/work-result';
 import type { BackendConfig } from '../backend-config';
 import { isProjectClaudeOwnedWrite, validateConfigWrite } from './file-writes';
 import {
@@ -49,6 +52,15 @@ async function startChromeIfNeeded(
   }
 }
 
+/** The chat draws these from the calls of its own agent. Those of a sub-agent are in a transcript of its own. */
+function refuseToShow(toolName: string, agentId?: string): string | undefined {
+  const { toolSlug = '' } = parseQualifiedToolName(toolName) ?? {};
+  const isShown = OSTRAL_COMPONENT_TOOL_NAMES.has(toolSlug) || matchesWorkResultToolName(toolName);
+  return agentId && isShown
+    ? 'Nothing was shown to the user: only the agent that talks to them can do that. So give your report what it takes: what is to be shown, and the full path or the address of each result.'
+    : undefined;
+}
+
 /** The application's guard and rewriter for every tool call. It runs ahead of the engine's permission stage. */
 export async function runPreToolUseHook(
   call: Pick<PreToolUseHookInput, 'tool_name' | 'tool_input' | 'agent_id'>,
@@ -67,6 +79,7 @@ export async function runPreToolUseHook(
 
   const expanded = expandToolPaths(toolName, original, context.onDebug);
   const refusal =
+    refuseToShow(toolName, call.agent_id) ??
     (await context.refuseToolCall?.(toolName)) ??
     (await context.knownFiles.refuseWrite(toolName, expanded, call.agent_id)) ??
     validateConfigWrite(toolName, expanded, context) ??

@@ -103,7 +103,7 @@ function createPresentWorkResultTool(scope: SessionToolScope) {
     PRESENT_WORK_RESULT_TOOL_NAME,
     `Show a finished deliverable as an inline card at the end of your turn, so that the user can open it in one click.
 
-Pass filePath for a local file that you wrote (document, PDF, slides, spreadsheet, markdown, CSV) or url for a remote artifact that you created; never both. Give it a friendly title, and a summary only when that adds context. Skip intermediate scratch files. Call it once for each deliverable of the turn.`,
+Pass filePath for a local file that you wrote (document, PDF, slides, spreadsheet, markdown, CSV) or url for a remote artifact that you created; never both. Give it a friendly title, and a summary only when that adds context. Skip intermediate scratch files. Call it once for each deliverable of the turn, also for what an agent that you started has made.`,
     {
       filePath: z
         .string()
