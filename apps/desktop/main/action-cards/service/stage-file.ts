@@ -1,5 +1,5 @@
-import { openAsBlob } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { constants, openAsBlob } from 'node:fs';
+import { access, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Attributes } from '@opentelemetry/api';
 import {
@@ -85,7 +85,10 @@ export async function stageFile(
   path: string,
   { filename, mimeType }: Partial<Pick<AttachmentRef, 'filename' | 'mimeType'>>,
 ) {
-  const stats = await stat(path).catch(() => undefined);
+  // Of one that may not be read, the upload would say that the network failed.
+  const stats = await access(path, constants.R_OK)
+    .then(() => stat(path))
+    .catch(() => undefined);
   if (!stats?.isFile() || stats.size === 0)
     return rejectFile('not_readable', 'This file could not be read.', card);
   const file = {
