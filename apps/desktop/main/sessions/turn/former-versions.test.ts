@@ -1048,3 +1048,32 @@ test('of several agents at work, the one that writes over what the user has writ
   for (const agent of ['Write the letter', 'chat'] as const)
     expect(heard[agent].match(/Letter\.md\\*" was kept as/g)).toHaveLength(1);
 });
+
+test('of many documents that a command changes, those are named first on which the user has worked meanwhile', async () => {
+  const { session, path } = await startWithReadFile('NDA 0.docx');
+  const folder = dirname(path);
+  const names = [...Array(30).keys()].map((number) => `NDA ${number}.docx`);
+  for (const [number, name] of names.entries()) {
+    writeFileSync(join(folder, name), `Draft ${number}`);
+    utimesSync(join(folder, name), 99 - number, 99 - number);
+  }
+  const guard = guardFiles(session);
+  const command = {
+    tool_name: 'Bash',
+    tool_input: { command: `node update.js "${folder}"` },
+    tool_use_id: 'a',
+  };
+  await guard.beforeCall(command);
+  writeFileSync(join(folder, 'NDA 28.docx'), 'As agreed on the telephone');
+  const versions = formerVersionsFolder(session, path);
+  const countKept = () => readdirSync(versions).filter((name) => name.endsWith('NDA 28.docx.kept')).length;
+  await vi.waitFor(() => expect(countKept()).toBe(2), 10_000);
+  mkdirSync(join(folder, 'Signed'));
+  renameSync(join(folder, 'NDA 29.docx'), join(folder, 'Signed', 'NDA 29.docx'));
+  for (const name of names) writeFileSync(join(folder, name), 'New');
+  const told = (await guard.afterCall(command)) ?? '';
+  const copies = [...told.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
+  expect(copies.slice(0, 2)).toEqual(['Draft 28', 'As agreed on the telephone']);
+  expect(told).toMatch(/NDA 29\.docx" now lies at "[^"]+Signed.NDA 29\.docx", and another one/);
+  expect(told).toMatch(/; 20 more in "/);
+});

@@ -45,6 +45,8 @@ const FIRST_LOOKS_MS = 2000;
 const CLOCK_TOLERANCE_MS = 2000;
 /** A command can change hundreds. */
 const MAX_NAMED = 10;
+/** Of one document, such as the one that a command found, and what the user and the command itself saved meanwhile. */
+const MAX_NAMED_VERSIONS = 3;
 const MAX_FOLDERS = 5;
 
 /** Where the chat keeps what somebody else had written into the files of a folder. */
@@ -86,8 +88,16 @@ const contentOf = ({ changedAt, bytes, id }: FoundFile) => `${changedAt} ${bytes
 
 const byVersion = (files: readonly FoundFile[]) => new Map(files.map((file) => [versionOf(file), file]));
 
-/** A version that is no more, and where it is kept, if it could be. */
-type Loss = [path: string, copy?: string];
+/** A version that is no more where it was. */
+interface Loss {
+  path: string;
+  /** Where it is kept, if it could be. */
+  copy?: string;
+  /** Where the document itself lies by now, while another has taken its place. */
+  movedTo?: string;
+  /** It came up while a command was at work, and few commands save a document twice: the user has most likely. */
+  isLate: boolean;
+}
 
 interface News {
   losses: Loss[];
@@ -112,18 +122,25 @@ function isNamedBy(session: SessionInstance, { tool_name, tool_input }: ToolCall
 const listNames = (files: readonly FoundFile[]) =>
   [...new Set(files.map(({ path }) => quoteName(path)))].slice(0, MAX_NAMED).join(', ');
 
-/** The first by name, and how many there are in which folders. */
+function describeLoss({ path, copy, movedTo, isLate }: Loss): string {
+  if (movedTo)
+    return `${quoteName(path)} now lies at ${quoteName(movedTo)}, and another one in its place (where the user has moved it, theirs is the one to go on with)`;
+  const name = `${quoteName(path)}${isLate ? ', as saved while a command was at work,' : ''}`;
+  return copy ? `${name} was kept as ${quoteName(copy)}` : `${name}, of which there is no copy`;
+}
+
+/** First what the user has most likely touched meanwhile: the documents by name, and how many others there are in which folders. */
 function describe(losses: Loss[]): string {
-  const notes = losses
+  const isTouched = (versions: Loss[]) => versions.some(({ isLate, movedTo }) => isLate || movedTo);
+  const named = [...Map.groupBy(losses, ({ path }) => path).values()]
+    .sort((one, other) => Number(isTouched(other)) - Number(isTouched(one)))
     .slice(0, MAX_NAMED)
-    .map(([path, copy]) =>
-      copy
-        ? `${quoteName(path)} was kept as ${quoteName(copy)}`
-        : `${quoteName(path)}, of which there is no copy`,
-    );
-  const folders = Map.groupBy(losses.slice(MAX_NAMED), ([path, copy]) => dirname(copy ?? path));
+    .flatMap((versions) => versions.slice(0, MAX_NAMED_VERSIONS));
+  const notes = named.map(describeLoss);
+  const rest = losses.filter((loss) => !named.includes(loss));
+  const folders = Map.groupBy(rest, ({ path, copy }) => dirname(copy ?? path));
   for (const [folder, others] of [...folders].slice(0, MAX_FOLDERS)) {
-    const [[path, copy] = ['']] = others;
+    const [{ path, copy } = { path: '' }] = others;
     const kept = copy
       ? `kept in ${quoteName(folder)}, each behind its time and size`
       : 'of which there are no copies';
@@ -137,7 +154,7 @@ function tell({ losses, changed, open }: News): string | undefined {
   const notes: string[] = [];
   if (losses.length > 0)
     notes.push(
-      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, or of an agent that you started, compare each with its copy (copy that to a name without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
+      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, or of an agent that you started, compare each with its copies (copy those to names without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
     );
   if (changed.length > 0)
     notes.push(
@@ -233,6 +250,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
   async function findLosses(disk: DiskThread, files: readonly FoundFile[]): Promise<Loss[]> {
     const now = byVersion(files);
     const pathsByContent = new Map(files.map((file) => [contentOf(file), file.path]));
+    const paths = new Set(files.map(({ path }) => path));
     const known = new Map<string, FoundFile & { copy?: string }>([
       ...[...found].filter(([, { path }]) => others.has(path)),
       ...kept,
@@ -252,10 +270,14 @@ export function guardFiles(session: SessionInstance): FileGuard {
     for (const [index, [version, file]] of changed.entries()) {
       if (states[index] === 'there') continue;
       kept.delete(version);
+      const { path, copy } = file;
+      const isLate = !found.has(version);
       const movedTo = pathsByContent.get(contentOf(file));
       if (movedTo) others.add(movedTo);
-      if (movedTo || states[index] !== 'lost') unneeded.push(...(file.copy ? [file.copy] : []));
-      else if (others.has(file.path)) losses.push([file.path, file.copy]);
+      if (movedTo || states[index] !== 'lost') unneeded.push(...(copy ? [copy] : []));
+      if (!others.has(path)) continue;
+      if (movedTo && paths.has(path)) losses.push({ path, movedTo, isLate });
+      else if (!movedTo && states[index] === 'lost') losses.push({ path, copy, isLate });
     }
     for (const [version, file] of kept) {
       if (others.has(file.path) || earlier.has(file.path)) continue;
@@ -364,7 +386,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
             !isNamedBy(session, call, file.path),
         );
         for (const { path } of changed) earlier.add(path);
-        const losses = (await findLosses(disk, files)).filter(([path]) => !isNamedBy(session, call, path));
+        const losses = (await findLosses(disk, files)).filter(({ path }) => !isNamedBy(session, call, path));
         addNews({ losses, changed, open });
         // One in the background goes on.
         if (fieldsOf(call.tool_input).run_in_background !== true) atWork.delete(call.tool_use_id);
