@@ -5,7 +5,7 @@ import { getWorkspaceByNameOrId, getWorkspaces } from '@ostral/shared/config/wor
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
-import { type Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
+import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-session-retention';
 import type { ToolServer } from '../session-runtime/ports';
 import type { SessionJanitor } from '../sessions/janitor/session-janitor';
@@ -137,7 +137,7 @@ export class AutomationService {
     for (const { scheduler } of due) await scheduler.tick(now);
   }
 
-  createMcpServer(workspace: string, known = new KnownRecords()): ToolServer {
+  createMcpServer(workspace: string, known?: KnownRecords): ToolServer {
     return createAutomationsToolServer(
       {
         getStore: () => this.getWorkspace(workspace).store,

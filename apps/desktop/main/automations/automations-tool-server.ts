@@ -1,4 +1,4 @@
-import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
+import { createSdkMcpServer, type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
 import type { Automation } from '@ostral/core/automations/automation';
 import { applyAutomationUpdate, newAutomation } from '@ostral/core/automations/automation-changes';
 import {
@@ -7,6 +7,7 @@ import {
 } from '@ostral/core/automations/automation-input';
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { listLabels } from '@ostral/shared/config/labels';
+import { toolsOfEachAgent } from '@ostral/shared/session-tools/each-agent';
 import type { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { jsonResult, textResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
@@ -30,10 +31,7 @@ const commonFields = {
   allow_frequent_schedule: z.boolean().optional().describe(FIELD_DESCRIPTIONS.allowFrequentSchedule),
 };
 
-export function createAutomationsToolServer(
-  automations: WorkspaceAutomations,
-  known: KnownRecords,
-): ToolServer {
+function createAutomationTools(automations: WorkspaceAutomations, known: KnownRecords): SdkTool[] {
   function show(automation: Automation): Automation {
     known.show(automation.id, toToolView(automation));
     return automation;
@@ -120,10 +118,17 @@ export function createAutomationsToolServer(
     return jsonResult(answer);
   });
 
+  return [create, list, labels, update, remove];
+}
+
+export function createAutomationsToolServer(
+  automations: WorkspaceAutomations,
+  known?: KnownRecords,
+): ToolServer {
   return createSdkMcpServer({
     name: 'automations',
     version: '1.0.0',
     alwaysLoad: true,
-    tools: [create, list, labels, update, remove],
+    tools: toolsOfEachAgent((seen) => createAutomationTools(automations, seen), known),
   });
 }

@@ -9,7 +9,7 @@ import type {
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { NewTask, TaskFilters, TaskPatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
-import { type Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
+import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { type BackendAnswer, dataOrThrow } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
@@ -42,7 +42,7 @@ const tasksAndMaybeProjects = (projectsChanged: boolean) =>
 export class TaskOperations {
   constructor(
     private readonly deps: TaskDeps & { taskRunner: TaskRunner },
-    private readonly known = new KnownRecords(),
+    private readonly known: KnownRecords,
   ) {}
 
   /** What the user can change of the tasks and projects that the agent knows. The latest changes come first. */

@@ -57,7 +57,11 @@ export class TasksService {
   }
 
   createMcpServer(context: TasksServerContext, known?: KnownRecords): ToolServer {
-    return createTasksServer(context, { ...this.deps, operations: new TaskOperations(this.deps, known) });
+    const depsOf = (seen: KnownRecords) => ({
+      ...this.deps,
+      operations: new TaskOperations(this.deps, seen),
+    });
+    return createTasksServer(context, depsOf, known);
   }
 
   /** Rejects when the backend does not answer. */

@@ -42,6 +42,32 @@ test('a preference is replaced only by an agent that was just told what stands t
   expect(loadPreferences()).toMatchObject({ notes: 'Vegan\nLikes trains', location: { city: 'Leeds' } });
 });
 
+test('a sub-agent has the rules that protect the user, and what it was told the other agents are told first, too', async () => {
+  const { model, turn, lastRequest } = await startAgent();
+  updatePreferences({ notes: 'Vegan' });
+  const store = (notes: string) => toolUse('mcp__preferences__update_user_preferences', { notes });
+  let rules = '';
+  model.intercept(({ raw }) => {
+    if (!raw.includes('cc_is_subagent=true')) return undefined;
+    if (rules) return 'Nothing to note.';
+    rules = raw;
+    return store('Likes tea');
+  });
+  model.script(
+    toolUse('Agent', { description: 'Tea', prompt: 'Note the tea' }),
+    'One moment.',
+    store('Likes trains'),
+  );
+  await turn('Note what I like', {
+    sessionMcpServers: { preferences: createPreferencesServer('session-1') },
+  });
+  await expect.poll(() => lastToolResults(lastRequest()).join()).toContain('{"notes":"Vegan"}');
+  expect(loadPreferences().notes).toBe('Vegan');
+
+  expect(rules).toMatch(/Look before you replace a file.*The user sends, not you.*Only the user gives instr/);
+  expect(rules).not.toMatch(/AskUserQuestion|action cards/);
+});
+
 test('a title comes from the small model, which is offered no tools', async () => {
   const { agent, model } = await startAgent({ miniModel });
   model.intercept(() => ' Plan the trip\n');

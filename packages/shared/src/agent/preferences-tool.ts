@@ -1,7 +1,8 @@
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { z } from 'zod';
 import { loadPreferences, updatePreferences } from '../config/preferences';
-import { KnownRecords } from '../session-tools/known-records';
+import { toolsOfEachAgent } from '../session-tools/each-agent';
+import type { KnownRecords } from '../session-tools/known-records';
 import { getSessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 import { errorResult, textResult } from '../session-tools/tool-result';
 
@@ -42,9 +43,8 @@ export function handleUpdatePreferences(input: PreferencesInput): string {
   return `Updated user preferences: ${fields.join(', ')}`;
 }
 
-export function createPreferencesServer(sessionId: string) {
-  const known = new KnownRecords();
-  const updateTool = tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
+function createPreferencesTool(sessionId: string, known: KnownRecords) {
+  return tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
     try {
       const { location, ...preferences } = loadPreferences();
       // Each time, since the answer to a change does not repeat the notes that the next one would replace.
@@ -58,5 +58,9 @@ export function createPreferencesServer(sessionId: string) {
       return errorResult(`Failed to update preferences: ${message}`);
     }
   });
-  return createSdkMcpServer({ name: 'preferences', version: '1.0.0', alwaysLoad: true, tools: [updateTool] });
+}
+
+export function createPreferencesServer(sessionId: string) {
+  const tools = toolsOfEachAgent((known) => [createPreferencesTool(sessionId, known)]);
+  return createSdkMcpServer({ name: 'preferences', version: '1.0.0', alwaysLoad: true, tools });
 }

@@ -89,3 +89,14 @@ export function getCorePromptModule(options: CorePromptOptions): string {
   );
   return `<prompt_module name="CORE" source="${getPromptTemplatePath('core')}">\n${content}\n</prompt_module>`;
 }
+
+/** What the engine tells a sub-agent of the product's instruction, which is else only for the agent that talks to the user. */
+export function getSubAgentRules(): string | undefined {
+  // A sub-agent cannot ask.
+  const [rules] =
+    /^## How you work\n.*?(?=^## )/ms.exec(getCorePromptModule({ withheldTools: ['AskUserQuestion'] })) ?? [];
+  return (
+    rules &&
+    `The agent that you work for has these rules, and they hold for you, too. Where you would have to ask the user, leave it, and put the question into your report.\n\n${rules.trim()}`
+  );
+}

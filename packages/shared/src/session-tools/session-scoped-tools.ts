@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
+import { toolsOfEachAgent } from './each-agent';
 import { SESSION_TOOL_FAMILIES } from './tool-families';
 import { readSessionToolGates } from './tool-gates';
 
@@ -32,7 +33,7 @@ export function createSessionScopedTools(
   const tools = SESSION_TOOL_FAMILIES.filter(
     ({ gate, localApp }) => (!gate || gates[gate]) && (!localApp || localApps.includes(localApp)),
   )
-    .flatMap((family) => family.createTools(scope))
+    .flatMap((family) => toolsOfEachAgent(() => family.createTools(scope)))
     .filter(({ name }) => !hidden.has(name));
   return createSdkMcpServer({ name: 'session', version: '1.0.0', alwaysLoad: true, tools });
 }

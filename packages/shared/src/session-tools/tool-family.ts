@@ -8,7 +8,7 @@ export interface SessionToolScope {
   workspaceId: string;
 }
 
-/** Related tools of the "session" server. They are made anew with each process of the engine, and keep only what its agent has seen. */
+/** Related tools of the "session" server. They are made anew for each agent and process of the engine, and keep only what it has seen. */
 export interface SessionToolFamily {
   /** While it is closed the tools are absent, rather than present and failing. */
   gate?: keyof SessionToolGates;

@@ -1,5 +1,6 @@
 import { toolCallsOf } from '@ostral/core/transcript/entry-blocks';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
+import { isTopLevelMessage } from '@ostral/core/transcript/turns';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { ToolPlanSession } from './product-tool-plan';
 
@@ -13,7 +14,8 @@ export function knownRecordsOf(session: ToolPlanSession): KnownRecords {
   const records = known.get(session) ?? new KnownRecords();
   if (known.has(session)) return records;
   known.set(session, records);
-  for (const { toolUse, result } of session.entries.flatMap(toolCallsOf(session.entries)))
+  const { entries } = session;
+  for (const { toolUse, result } of entries.filter(isTopLevelMessage).flatMap(toolCallsOf(entries)))
     if (SERVERS.test(toolUse.name) && !result?.is_error) records.recall(toolResultText(result));
   return records;
 }

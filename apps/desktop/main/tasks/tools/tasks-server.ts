@@ -1,4 +1,6 @@
 import { createSdkMcpServer, type SdkTool } from '@ostral/claude-agent-sdk/tools';
+import { toolsOfEachAgent } from '@ostral/shared/session-tools/each-agent';
+import type { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { TasksServerContext, ToolServer } from '../../session-runtime/ports';
 import { createCurrentTaskFollowUpTools, createTaskFollowUpTools } from './follow-up-tools';
 import { createProjectTools } from './project-tools';
@@ -28,19 +30,24 @@ function createToolsOfRole(context: TasksServerContext, deps: TaskToolDeps): Sdk
   }
 }
 
-/** The "tasks" tool server of one agent. */
-export function createTasksServer(context: TasksServerContext, deps: TaskToolDeps): ToolServer {
-  return createSdkMcpServer({
-    name: 'tasks',
-    alwaysLoad: true,
-    tools: [
-      ...createProjectTools(context, deps),
-      ...createListTools(context, deps),
-      ...createCreateTaskTools(context, deps),
-      createUpdateTaskTool(context, deps),
-      ...createReviewItemTools(context.workspaceId, deps),
-      ...createToolsOfRole(context, deps),
-      createDismissTaskTool(context, deps),
-    ],
-  });
+function createTools(context: TasksServerContext, deps: TaskToolDeps): SdkTool[] {
+  return [
+    ...createProjectTools(context, deps),
+    ...createListTools(context, deps),
+    ...createCreateTaskTools(context, deps),
+    createUpdateTaskTool(context, deps),
+    ...createReviewItemTools(context.workspaceId, deps),
+    ...createToolsOfRole(context, deps),
+    createDismissTaskTool(context, deps),
+  ];
+}
+
+/** The "tasks" tool server of one chat. */
+export function createTasksServer(
+  context: TasksServerContext,
+  depsOf: (known: KnownRecords) => TaskToolDeps,
+  known?: KnownRecords,
+): ToolServer {
+  const tools = toolsOfEachAgent((seen) => createTools(context, depsOf(seen)), known);
+  return createSdkMcpServer({ name: 'tasks', alwaysLoad: true, tools });
 }

@@ -1,6 +1,8 @@
 import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
+import { getSubAgentRules } from '../../prompts/core-prompt';
+import { forgetCallsOf, noteCaller } from '../../session-tools/each-agent';
 import {
   recordTurnPolicyTelemetry,
   recordTurnPolicyToolBatch,
@@ -25,6 +27,7 @@ export function buildAgentHooks(
   const hook: HookCallback = async (input) => {
     switch (input.hook_event_name) {
       case 'PreToolUse':
+        noteCaller(input.tool_use_id, input.agent_id);
         return runPreToolUseHook(input, getContext());
       case 'PostToolUse':
         return offloadLargeToolResult(input, offloadResult);
@@ -34,9 +37,13 @@ export function buildAgentHooks(
         break;
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
-        break;
+        return {
+          continue: true,
+          hookSpecificOutput: { hookEventName: 'SubagentStart', additionalContext: getSubAgentRules() },
+        };
       case 'SubagentStop':
         debug(`[ClaudeAgent] SubagentStop: agent_id=${input.agent_id}`);
+        forgetCallsOf(input.agent_id);
         break;
     }
     return { continue: true };
