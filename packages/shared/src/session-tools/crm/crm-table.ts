@@ -86,9 +86,12 @@ class RowList {
       if (!areOne(other, read, names)) return [];
       const common = [...read.cells].filter(([column]) => other.cells.has(column));
       const equal = common.filter(([column, cell]) => other.cells.get(column) === cell).length;
-      // Rows that are listed at once and differ are never one.
-      const isAnother = this.written.has(place) && equal < common.length;
-      return isAnother ? [] : { place, equal };
+      // With such names, the next contact of a company would take the place of one that is saved.
+      if (this.written.has(place) && equal < common.length)
+        throw new Error(
+          `${describe(this.rows[place] ?? {}, [...names, ...IDENTIFIER_COLUMNS], [])} two rows that differ have these "names" and this address. Add the column that tells them apart, or make them one row.`,
+        );
+      return { place, equal };
     });
     const [found] = matches.sort((one, other) => other.equal - one.equal || other.place - one.place);
     return found?.place ?? this.rows.length;

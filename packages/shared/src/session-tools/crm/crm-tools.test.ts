@@ -144,18 +144,15 @@ test('what the user has corrected, cleared or deleted in a list stays so until t
   expect(await saveOther(ada)).toContain('1 existing rows updated');
 });
 
-test('rows that are listed at once stay apart also under one name, and each is found again', async () => {
-  const { call, workspaceRootPath } = await openSession();
-  const save = (plan: string, ...seats: string[]) => {
-    const rows = seats.map((seat) => ({ seat, plan, website: 'acme.example' }));
-    return call('save_to_crm', { collection: 'licences', rows, names: ['website'] });
-  };
-  await save('old', 'A', 'B');
-  const { text } = await save('new', 'A', 'B');
-  expect(text).toContain('2 existing rows updated, 2 total rows');
-  expect(readFileSync(join(workspaceRootPath, 'crm', 'licences.csv'), 'utf8')).toBe(
-    '\uFEFFseat,plan,website\nA,new,acme.example\nB,new,acme.example',
-  );
+test('names that do not tell the contacts of a company apart are refused before one takes the place of another', async () => {
+  const { call } = await openSession();
+  const rows = ['Jean', 'Marie', 'Marie'].map((contact) => ({ company: 'Acme', contact, ...WEBSITE }));
+  const save = (...names: string[]) => call('save_to_crm', { collection: 'leads', rows, names });
+  expect(await save('company')).toMatchObject({
+    isError: true,
+    text: expect.stringContaining('Acme, acme.example: two rows that differ'),
+  });
+  expect((await save('company', 'contact')).text).toContain('2 total rows');
 });
 
 test('companies without a website stay apart, whatever stands in its place', async () => {
