@@ -655,7 +655,7 @@ test('what the user corrects during a command in a document that they have just 
   expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('75,000');
 });
 
-test('the agent hears later of what a command in the background has written over', async () => {
+test('the agent hears what a command in the background has written over as soon as that has ended', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const lease = join(folder, 'Lease.docx');
@@ -664,9 +664,7 @@ test('the agent hears later of what a command in the background has written over
   const build = { command: 'sleep 2; echo New > Lease.docx', run_in_background: true };
   app.model.script(toolUse('Bash', build), 'It is being made.', 'It is new.');
   await app.turn(session, 'Build the lease anew');
-  await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('completed'), 20_000);
-  await sleep(3000);
-  await app.turn(session, 'Is it all right?');
+  await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('kept as'), 20_000);
   const [, copy = ''] = /kept as \\"(.+?)\\"/.exec(app.model.turns.at(-1)!.raw) ?? [];
   expect(readFileSync(copy, 'utf8')).toBe('With a note');
   const [output = ''] = /\/[^"\s]+\.output/.exec(app.model.turns.at(-1)!.raw) ?? [];

@@ -154,7 +154,7 @@ function tell({ losses, changed, open }: News): string | undefined {
   const notes: string[] = [];
   if (losses.length > 0)
     notes.push(
-      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, or of an agent that you started, compare each with its copies (copy those to names without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
+      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copies (copy those to names without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. An agent that you started hears itself of what its commands did: once it has reported, see whether all of the user's work is there. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
     );
   if (changed.length > 0)
     notes.push(
@@ -289,14 +289,19 @@ export function guardFiles(session: SessionInstance): FileGuard {
     return losses;
   }
 
-  /** What is not lost needs no copy until the agent works again. */
-  async function dropCopies(disk: DiskThread): Promise<boolean> {
+  /** Once nothing is at work any more. */
+  async function findLastLosses(disk: DiskThread): Promise<void> {
     const files = await findFiles(disk);
     addOthers(files.filter(isNew));
     const losses = await findLosses(disk, files);
-    // Since the last call only the user has changed something, unless one was stopped.
+    // Since the last call only the user has changed something, unless one was stopped, or went on in the background.
     if (atWork.size > 0) addNews({ losses });
     atWork.clear();
+  }
+
+  /** What is not lost needs no copy until the agent works again. */
+  async function dropCopies(disk: DiskThread): Promise<boolean> {
+    await findLastLosses(disk);
     const unneeded = [...kept].slice(0, MAX_DROPPED);
     for (const [version] of unneeded) kept.delete(version);
     await disk.run(
@@ -395,7 +400,10 @@ export function guardFiles(session: SessionInstance): FileGuard {
       });
       return takeNews(call.agent_id);
     },
-    takeNews,
+    async beforeEnd() {
+      if (atWork.size > 0 && session.backgroundTasks.length === 0) await inTurn(findLastLosses);
+      return takeNews();
+    },
   };
 }
 

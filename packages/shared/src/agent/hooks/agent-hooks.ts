@@ -66,13 +66,13 @@ export function buildAgentHooks(
     };
   };
   /**
-   * An agent need not call a tool itself after those that work for it have reported. It hears of this before it ends its turn, not
-   * with its prompt: the engine forgets one that is stopped while a hook looks at it.
+   * The agent need not call a tool itself once a command in the background has ended, or an agent that works for it. It does not hear
+   * of this with its prompt: the engine forgets one that is stopped while a hook looks at it.
    */
   const tellOfNews: HookCallback = async (input) => {
     const { hook_event_name: hookEventName } = input;
-    if (hookEventName !== 'PostToolBatch' && hookEventName !== 'Stop') return { continue: true };
-    const additionalContext = fileGuard?.takeNews(input.agent_id);
+    if (hookEventName !== 'Stop') return { continue: true };
+    const additionalContext = await fileGuard?.beforeEnd();
     return {
       continue: true,
       ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
@@ -90,7 +90,7 @@ export function buildAgentHooks(
       { matcher: WRITING_TOOLS, hooks: [tellOfLosses] },
     ],
     PostToolUseFailure: [{ matcher: WRITING_TOOLS, hooks: [tellOfLosses] }],
-    PostToolBatch: [{ hooks: [hook, tellOfNews] }],
+    PostToolBatch: everyCall,
     Stop: [{ hooks: [tellOfNews] }],
     SubagentStart: everyCall,
     SubagentStop: everyCall,

@@ -8,6 +8,6 @@ export interface FileGuard {
   beforeCall(call: ToolCall): Promise<void>;
   /** Answers what the agent is to hear with the call's result. */
   afterCall(call: ToolCall): Promise<string | undefined>;
-  /** What the agent has yet to hear, also of what others have done that work for it. */
-  takeNews(agentId?: string): string | undefined;
+  /** Answers what the chat's own agent has yet to hear before it ends its turn. */
+  beforeEnd(): Promise<string | undefined>;
 }
