@@ -12,6 +12,8 @@ import type { SessionInstance } from '../session-instance';
 function listKnownCards({ entries }: SessionInstance): Map<string, number> {
   const cards = new Map<string, number>();
   for (const entry of entries) {
+    // What a sub-agent lists, the chat's own agent does not see.
+    if (entry.type === 'system' || entry.parent_tool_use_id) continue;
     const since = new Date(entry.timestamp ?? Date.now()).getTime();
     for (const block of blocksOf(entry)) {
       if (block.type !== 'tool_result') continue;
