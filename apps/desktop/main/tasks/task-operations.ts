@@ -1,4 +1,5 @@
 import { pick } from '@ostral/core/records/pick';
+import { localDueTime, parseDueTime } from '@ostral/core/tasks/due-time';
 import type { NewProject, ProjectPatch, TaskProject } from '@ostral/core/tasks/project';
 import type { NewReviewItem } from '@ostral/core/tasks/review-item';
 import type {
@@ -29,6 +30,9 @@ interface Outcome {
   invalidates?: readonly string[];
 }
 
+const DAY_MS = 24 * 3_600_000;
+/** More tasks than this the backend does not list at once. */
+const MAX_LISTED = 200;
 const FOLLOW_UP_RESOURCES = ['tasks', 'scheduledDispatches'];
 
 const isEmpty = (patch: object) => Object.values(patch).every((value) => value === undefined);
@@ -51,13 +55,16 @@ export class TaskOperations {
     const { taskApi } = this.deps;
     const [tasks, projects] = await Promise.all([
       knows('title')
-        ? dataOrThrow(taskApi.listTasks(workspaceId, { limit: 200 }, {}), 'tasks list failed')
+        ? dataOrThrow(taskApi.listTasks(workspaceId, { limit: MAX_LISTED }, {}), 'tasks list failed')
         : [],
       knows('taskCount') ? this.readProjects(workspaceId, true) : undefined,
     ]);
     const latest = tasks.toSorted((one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt));
     return [
-      ...latest.map((task) => pick(task, ['id', 'title', 'status', 'scheduledAt', 'projectId', 'labelIds'])),
+      ...latest.map((task) => ({
+        ...pick(task, ['id', 'title', 'status', 'projectId', 'labelIds']),
+        scheduledAt: localDueTime(task.scheduledAt),
+      })),
       ...(projects?.ok ? projects.data.map((project) => pick(project, ['id', 'name', 'archived'])) : []),
     ];
   }
@@ -84,10 +91,26 @@ export class TaskOperations {
     return { ok: true, data };
   }
 
-  listTasks(workspaceId: string, limit: number, filters: TaskFilters = {}) {
-    return this.settle(this.deps.taskApi.listTasks(workspaceId, { limit }, filters), {
-      action: 'list tasks',
-    });
+  async listTasks(workspaceId: string, limit: number, filters: TaskFilters = {}) {
+    const { scheduledAtFrom, scheduledAtBefore } = filters;
+    const from = Date.parse(scheduledAtFrom ?? '');
+    const before = Date.parse(scheduledAtBefore ?? '');
+    const isByTime = scheduledAtFrom || scheduledAtBefore;
+    // The backend goes by where the user was when they chose a day.
+    const widened = {
+      ...filters,
+      scheduledAtFrom: scheduledAtFrom && new Date(from - DAY_MS).toISOString(),
+      scheduledAtBefore: scheduledAtBefore && new Date(before + DAY_MS).toISOString(),
+    };
+    const listed = await this.read(
+      this.deps.taskApi.listTasks(workspaceId, { limit: isByTime ? MAX_LISTED : limit }, widened),
+      { action: 'list tasks' },
+    );
+    const isWithin = ({ scheduledAt }: TodoTask) => {
+      const due = parseDueTime(scheduledAt) ?? Number.NaN;
+      return !(due < from || due >= before);
+    };
+    return this.show(listed.ok ? { ...listed, data: listed.data.filter(isWithin).slice(0, limit) } : listed);
   }
 
   async updateTask(id: string, patch: TaskPatch): Promise<TaskServiceResult<TodoTask>> {

@@ -1,4 +1,5 @@
 import { OSTRAL_CONTEXT_BLOCK_LIMITS, truncateContextContent } from '@ostral/core/agent/context-block';
+import { localDueTime } from '@ostral/core/tasks/due-time';
 import type { NewSessionCommand, PreparedTaskDelivery } from '@ostral/core/tasks/prepared-delivery';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
@@ -38,7 +39,7 @@ function block(kind: 'task_start' | 'task_contract_revision', brief: string, sec
 function taskBlock(task: TodoTask, brief: string, request: Sections = {}) {
   return block('task_start', brief, {
     Task: `${onOneLine(task.title)}\nTask id: ${task.id}`,
-    'Planned for': task.scheduledAt,
+    'Planned for': localDueTime(task.scheduledAt),
     ...request,
     'Why it matters': task.rationale,
     Description: task.description,

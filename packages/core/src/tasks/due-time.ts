@@ -9,3 +9,9 @@ export function parseDueTime(text: string | null | undefined): number | undefine
   if (Number.isNaN(time)) return undefined;
   return time % 60_000 === 59_999 ? new Date(time - HALF_A_DAY_MS).setHours(23, 59, 59, 999) : time;
 }
+
+/** For an agent, which knows only where the user is now. */
+export function localDueTime(text: string | null): string | null {
+  const due = parseDueTime(text);
+  return due === undefined ? text : new Date(due).toISOString();
+}

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '@ostral/core/json/is-record';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { pick } from '@ostral/core/records/pick';
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { quoteName, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -21,9 +22,13 @@ const isShort = (value: unknown) => String(value).length <= MAX_TOLD_LENGTH;
 /** The agent has not seen it before it has looked. */
 const LONG_VALUE = 'new, and too long to be told here';
 
-/** The user sees no difference between what is absent and what is empty. */
-const contentOf = (value: unknown) =>
-  Array.isArray(value) && value.length === 0 ? undefined : value || undefined;
+const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
+
+/** The user sees no difference between what is absent and what is empty, nor between a day's end here and where they were. */
+function contentOf(value: unknown): unknown {
+  if (typeof value === 'string' && ISO_TIME.test(value)) return parseDueTime(value);
+  return Array.isArray(value) && value.length === 0 ? undefined : value || undefined;
+}
 
 const isSame = (one: unknown, other: unknown) => isDeepStrictEqual(contentOf(one), contentOf(other));
 

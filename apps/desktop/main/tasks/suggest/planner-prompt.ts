@@ -1,5 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { AgentSuggestRequest } from '@ostral/contract/rpc/tasks';
+import { localDueTime } from '@ostral/core/tasks/due-time';
 import { quoteName } from '@ostral/core/text/quoted-text';
 
 /** The model is told only UTC, but the user's "tomorrow morning" is a local time. */
@@ -61,7 +62,7 @@ function taskLine(task: AgentSuggestRequest['tasks'][number]): string {
   const fields = [
     `id=${task.id}`,
     `status=${task.status}`,
-    task.scheduledAt && `scheduledAt=${task.scheduledAt}`,
+    task.scheduledAt && `scheduledAt=${localDueTime(task.scheduledAt)}`,
     task.projectId && `projectId=${task.projectId}`,
     task.labelIds.length > 0 && `labels=[${task.labelIds.join(',')}]`,
     `createdAt=${task.createdAt}`,

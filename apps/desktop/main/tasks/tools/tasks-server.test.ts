@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { dataOf } from '@ostral/testkit/response-data';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fromWindow, startTasks } from '../tasks.fixture';
 
 const FOLLOW_UP = { instruction: 'Check', run_at: '2099-01-01T09:00:00Z' };
@@ -67,6 +68,28 @@ test('a list that may go on says so', async () => {
   const noteAt = async (limit: number) =>
     JSON.parse((await standalone.call('list_tasks', { limit })).text).note;
   expect([await noteAt(1), await noteAt(3)]).toEqual([expect.stringContaining('more'), undefined]);
+});
+
+test('the agent finds what is due on a day on that day, too, once the user has travelled, and takes no task for changed', async () => {
+  const { app, standalone } = await startContexts();
+  vi.stubEnv('TZ', 'Europe/London');
+  await app.addTask('Pay the rent', { scheduledAt: '2027-02-03T23:59:59.999Z' });
+  const list = async (day?: number) => {
+    const [scheduledAtFrom, scheduledAtBefore] = [day, day && day + 1].map(
+      (start) => start && `2027-02-0${start}T00:00:00+01:00`,
+    );
+    return (await standalone.call('list_tasks', { scheduledAtFrom, scheduledAtBefore })).text;
+  };
+  const before = await list();
+  vi.stubEnv('TZ', 'Europe/Paris');
+  const there = await list(3);
+  expect(JSON.parse(there).items).toMatchObject([{ scheduledAt: '2027-02-03T22:59:59.999Z' }]);
+  expect(JSON.parse(await list(4)).items).toEqual([]);
+  for (const answer of [before, there]) {
+    const known = new KnownRecords();
+    known.recall(answer);
+    expect(known.findNews(await app.tasksService.readKnown(app.workspaceId, known))).toEqual([]);
+  }
 });
 
 test('a fourth follow-up is answered with the three that are pending, until one is canceled', async () => {

@@ -1,5 +1,5 @@
 import { pick } from '@ostral/core/records/pick';
-import { parseDueTime } from '@ostral/core/tasks/due-time';
+import { localDueTime } from '@ostral/core/tasks/due-time';
 import type { TaskProject } from '@ostral/core/tasks/project';
 import type { ReviewItem } from '@ostral/core/tasks/review-item';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
@@ -24,14 +24,11 @@ export const taskToolView = (task: TodoTask) =>
     'status',
   ]);
 
-export function taskListToolView(task: TodoTask) {
-  const due = parseDueTime(task.scheduledAt);
-  return {
-    ...taskToolView(task),
-    scheduledAt: due === undefined ? task.scheduledAt : new Date(due).toISOString(),
-    scheduledAtSource: task.scheduledAtSource,
-  };
-}
+export const taskListToolView = (task: TodoTask) => ({
+  ...taskToolView(task),
+  scheduledAt: localDueTime(task.scheduledAt),
+  scheduledAtSource: task.scheduledAtSource,
+});
 
 export const projectToolView = (project: TaskProject) =>
   pick(project, ['id', 'name', 'icon', 'archived', 'taskCount']);
