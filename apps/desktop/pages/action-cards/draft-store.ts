@@ -4,7 +4,7 @@ import { emailDestinationView } from '@ostral/action-cards-core/params/email-des
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { textOf } from '@ostral/core/json/loose-values';
 import { create } from 'zustand';
-import { retypeText } from '../markdown-editor/retype-text';
+import { retypeLine, retypeText } from '../markdown-editor/retype-text';
 import { retypeRecipients } from './retype-recipients';
 
 const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
@@ -43,6 +43,14 @@ const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   attachments: null,
   uploadingCount: 0,
 });
+
+const RETYPE: Record<DraftField, (before: string, typed: string, revised: string) => string> = {
+  to: retypeRecipients,
+  cc: retypeRecipients,
+  bcc: retypeRecipients,
+  subject: retypeLine,
+  message: retypeText,
+};
 
 /** The unsent work on each card, by its id, so that every screen shows the same edits. */
 const useActionCardDraftStore = create<{ cards: ReadonlyMap<string, ActionCardDraft> }>(() => ({
@@ -162,8 +170,7 @@ export const cardDrafts = {
     for (const name of unsavedFields(draft)) {
       const over = draft.basis[name]?.card ?? card;
       if (says(over, name) === says(card, name)) continue;
-      const retype = name === 'subject' || name === 'message' ? retypeText : retypeRecipients;
-      const text = retype(storedText(over, name), draft.fields[name] ?? '', storedText(card, name));
+      const text = RETYPE[name](storedText(over, name), draft.fields[name] ?? '', storedText(card, name));
       update(card.id, ({ fields, basis }) => ({
         fields: { ...fields, [name]: text },
         basis: { ...basis, [name]: { card, isSaved: false } },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { matchPlaces } from '../ui/match-places';
-import { retypeText } from './retype-text';
+import { retypeLine, retypeText } from './retype-text';
 
 const BEFORE = 'Hi Bo,\n\nfor 400 euros.\n\nAda';
 const REVISED = 'Dear Bo,\n\nfor 500 euros.\n\nYours, Ada';
@@ -36,7 +36,6 @@ test.each([
     'Write the short report, and sign\nSend it',
   ],
   ['Price: \nAda', 'Price: 400\nAda', 'Price: 500\nAda', 'Price: 400\nAda'],
-  ['Offer', 'Quote for May', 'Price list', 'Quote for May'],
   [
     'Send the list at 9\nSend the sum at 10',
     'Send the list at 8\nSend the sum at 10',
@@ -71,6 +70,10 @@ test.each([
   },
 );
 
+test('a subject that both have written anew is the typed one', () => {
+  expect(retypeLine('Offer', 'Quote for May', 'Price list')).toBe('Quote for May');
+});
+
 const RATES = ['German > English: 0.14', 'Dutch > English: 0.12', 'Hebrew > English: 0.18'];
 const [GERMAN, DUTCH, HEBREW] = RATES;
 
@@ -96,6 +99,31 @@ test('a line that both have added stands once in one place, and in each of two',
   const line = '- no school\n';
   expect(retypeText(classes('', ''), classes(line, ''), classes(line, ''))).toBe(classes(line, ''));
   expect(retypeText(classes('', ''), classes(line, ''), classes('', line))).toBe(classes(line, line));
+});
+
+test.each([
+  [
+    'the line above is done',
+    'To do:\n- Paint\n- Rent\nDone:\n- Keys',
+    'To do:\n- Paint\n- Call Ida\n- Rent\nDone:\n- Keys',
+    'To do:\n- Rent\nDone:\n- Keys\n- Paint',
+    'To do:\n- Call Ida\n- Rent\nDone:\n- Keys\n- Paint',
+  ],
+  [
+    'the heading is gone',
+    '3b:\n- a kit\n4a:\n- a book\n10c:\n- an essay',
+    '3b:\n- a kit\n4a:\n- a book, and a pen\n10c:\n- an essay',
+    '3b:\n- a kit\n10c:\n- an essay',
+    '3b:\n- a kit\n4a:\n- a book, and a pen\n10c:\n- an essay',
+  ],
+])('what the user types stays below its heading when %s', (_when, before, typed, revised, both) => {
+  expect(retypeText(before, typed, revised)).toBe(both);
+});
+
+test('a mark stays in its column when the agent fills the one beside it', () => {
+  expect(retypeText('| Ben | 2 |  | 1 |', '| Ben | 2 |  | 1- |', '| Ben | 2 | 1 | 1 |')).toBe(
+    '| Ben | 2 | 1 | 1- |',
+  );
 });
 
 test('a line that both have changed stands once, as it was typed, where the agent has put it', () => {

@@ -112,7 +112,7 @@ test('a line that was stored though the answer got lost is not there twice once 
   write.mockRejectedValueOnce(new MemoryConflict());
   draft.edit('stored\nBo: late');
   expect(await stateAfter(500)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('stored\nBo: late\n', 'stored\nBo: la');
+  expect(write).toHaveBeenLastCalledWith('stored\nBo: late', 'stored\nBo: la');
 });
 
 test('a change made elsewhere replaces the editor, but never what was typed in it', async () => {

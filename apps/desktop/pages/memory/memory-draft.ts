@@ -1,7 +1,6 @@
 import { createStore } from 'zustand';
 import { getUserErrorMessage } from '../bridge-client/errors';
-import { combineChanges } from '../markdown-editor/combine-changes';
-import { retypeText } from '../markdown-editor/retype-text';
+import { keepTyped, mergeTexts } from '../markdown-editor/retype-text';
 import { appToast } from '../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
@@ -21,19 +20,6 @@ interface StoredMemory {
   /** Answers how the text now reads. Rejects with a `MemoryConflict`, unless the stored text is still `previous`. */
   write(content: string, previous?: string): Promise<string>;
 }
-
-/** An editor need not end its text as the stored one ends. */
-const linesOf = (text: string) => text.replace(/\n*$/, '\n').split(/(?<=\n)/);
-
-/** Answers nothing where both have changed the same lines. */
-function combineLines(before: string, typed: string, stored: string): string | undefined {
-  const { pieces, clash } = combineChanges(linesOf(before), linesOf(typed), linesOf(stored));
-  return clash ? undefined : pieces.join('');
-}
-
-/** A line that both have changed is the typed one, as the user was told. */
-const keepTyped = (before: string, typed: string, stored: string) =>
-  retypeText(before, typed, stored, (line) => line.split(/(?=\n)/));
 
 /** The edits of one memory on their way to being stored. Text stays here until a write of it has succeeded. */
 export class MemoryDraft {
@@ -124,7 +110,7 @@ export class MemoryDraft {
     try {
       this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
-      if (error instanceof MemoryConflict && (await this.#takeOver(combineLines))) return this.#save();
+      if (error instanceof MemoryConflict && (await this.#takeOver())) return this.#save();
       this.#tried.add(text);
       this.saveState.setState('error');
       throw error;
@@ -135,16 +121,16 @@ export class MemoryDraft {
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
   }
 
-  /** Adds to the unsaved text what was changed elsewhere, if that can be combined. */
-  async #takeOver(combine: (before: string, typed: string, stored: string) => string | undefined) {
+  /** Adds to the unsaved text what was changed elsewhere, unless the user has to agree that it replaces some of that. */
+  async #takeOver(isAgreed = false) {
     const stored = await this.#stored.read().catch(() => undefined);
     if (stored === undefined || stored === this.#known) return false;
     if (this.#known === undefined || this.#unsaved === null) return false;
     const before = this.#tried.has(stored) ? stored : this.#known;
-    const combined = combine(before, this.#unsaved, stored);
-    if (combined === undefined) return false;
+    const { text, clash } = mergeTexts(before, this.#unsaved, stored, keepTyped);
+    if (clash && !isAgreed) return false;
     this.#known = stored;
-    this.#unsaved = this.#show(combined);
+    this.#unsaved = this.#show(text);
     return true;
   }
 
@@ -177,7 +163,7 @@ export class MemoryDraft {
         onClick: () => {
           void this.#enqueue(async () => {
             // It may be gone, and comes back so.
-            if (!(await this.#takeOver(keepTyped))) this.#known = undefined;
+            if (!(await this.#takeOver(true))) this.#known = undefined;
           });
           void this.flush();
         },

@@ -22,5 +22,5 @@ test.each([
   ],
 ])('remarks that are written anew %s are those of the same pupils', (_where, after, places) => {
   const before = [`Noah: ${GOOD}`, `Lena: ${SPELLING}`, `Aisha: ${SPELLING}`, `Emil: ${GOOD}`];
-  expect(before.map((_, line) => findLines(before, after).places.get(line))).toEqual(places);
+  expect(findLines(before, after)).toEqual(places);
 });

@@ -6,97 +6,138 @@ const WORD_START =
   /(?<=[^\S\n])(?=\S)|(?=\n)|(?<=\n)|(?=[,;.:!?]+(?:\s|$))|(?<=\p{Ideographic})|(?=\p{Ideographic})/u;
 export const wordsOf = (text: string) => text.split(WORD_START);
 
-/** With more, as in a long table with a new column, to compare them all could take seconds. */
-const MAX_PAIRS = 250_000;
+export const isHeading = (line: string) => /^\s*#|[:：][*_]*\s*$/.test(line);
 
-/** Two rows of a table also have their bars in common. */
-const namesIn = (line: string) =>
-  new Set(wordsOf(line).flatMap((word) => (/[\p{L}\p{N}]/u.test(word) ? word.trim() : [])));
+/** A bullet, a bar or the number of a paragraph, which changes with those above it. */
+const MARKER = /^(?:\W*\d+[.)]\s|[-*+|>#\s]+)/;
 
-/**
- * Remarks on pupils share most of their words, and only the name tells whose one is. So a word that each text has in one line
- * alone weighs 1, and others far less.
- */
-function weighNames(texts: readonly Set<string>[][]): Map<string, number> {
-  const weights = new Map<string, number>();
-  for (const lines of texts)
-    for (const [name, all] of Map.groupBy(
-      lines.flatMap((names) => [...names]),
-      (name) => name,
-    ))
-      weights.set(name, Math.min(weights.get(name) ?? 1, 1 / all.length ** 2));
-  return weights;
+/** More words than a line needs to begin as no other does. */
+const MAX_NAME_WORDS = 12;
+
+interface Line {
+  index: number;
+  /** In the later text, once it is found there. */
+  place?: number;
+  text: string;
+  isHeading: boolean;
+  words: string[];
+  /** The words that no other line has. */
+  own: string[];
+  /** How it begins, as far as no other line does. */
+  name?: string;
+  /** Where in the text it is looked for. */
+  part: string;
+}
+
+function readLine(line: string, index: number): Line {
+  // Between the cells of a row are bars or tabs.
+  const text = line.replaceAll('\t', ' | ').trim().replace(/\s+/g, ' ');
+  const words = wordsOf(text.toLowerCase().replace(MARKER, '')).map((word) => word.trim());
+  return { index, text, isHeading: isHeading(line), words, own: [], part: '' };
+}
+
+/** Answers whether no two lines of a text have the same. */
+function findOwn(texts: Line[][], listAll: (line: Line) => string[]): (said: string) => boolean {
+  const shared = new Set<string>();
+  for (const lines of texts) {
+    const seen = new Set<string>();
+    for (const line of lines)
+      for (const said of new Set(listAll(line))) (seen.has(said) ? shared : seen).add(said);
+  }
+  return (said) => !shared.has(said);
+}
+
+function nameLines(texts: Line[][]): void {
+  const isOwnWord = findOwn(texts, ({ words }) => words);
+  for (const line of texts.flat())
+    line.own = line.words.filter((word) => /\p{L}/u.test(word) && isOwnWord(word));
+  let nameless = texts;
+  for (let length = 1; length <= MAX_NAME_WORDS; length++) {
+    const startOf = ({ words }: Line) => words.slice(0, length).join(' ');
+    const isOwnStart = findOwn(nameless, (line) => [startOf(line)]);
+    for (const line of nameless.flat()) {
+      const start = startOf(line);
+      // Many a sentence begins with "The" or "We".
+      if (isOwnStart(start) && (length > 1 || isOwnWord(start))) line.name = start;
+    }
+    nameless = nameless.map((lines) => lines.filter(({ name }) => name === undefined));
+  }
+}
+
+/** The line that has most of its own words. */
+function findLike({ own, part }: Line, others: Map<string, Line>): Line | undefined {
+  const like = own.flatMap((word) => others.get(word) ?? []).filter((other) => other.part === part);
+  const [best, next] = [...Map.groupBy(like, (other) => other)].sort(
+    ([, words], [, fewer]) => fewer.length - words.length,
+  );
+  return best && best[1].length > (next?.[1].length ?? 0) ? best[0] : undefined;
 }
 
 /**
- * Where each line of `before` is in `after`: the one in its place with a word that no other line has, or the one that has
- * most in common with it, or else the one that replaces it. One that was deleted is nowhere.
+ * Where each line of `before` is in `after`. It is known by its name, which is how it alone begins, and never by what other
+ * lines say, too: those of a list of people or prices are all alike. What has no name is known by the lines around it.
  */
-export function findLines(
-  before: string[],
-  after: string[],
-): { places: Map<number, number>; isInOrder: boolean } {
-  const places = new Map<number, number>();
-  const taken = new Set<number>();
-  function pair(from: number, to: number): void {
-    if (places.has(from) || taken.has(to)) return;
-    places.set(from, to);
-    taken.add(to);
-  }
-  const textOf = (line = '') => line.trim().replace(/\s+/g, ' ');
-  const [old = [], now = []] = [before, after].map((lines) => lines.map(textOf));
-  // From both ends: of several that read the same, each is the one in its place.
-  for (let line = 0; line < old.length && old[line] === now[line]; line++) pair(line, line);
-  for (let up = 1; up <= old.length && old.at(-up) === now.at(-up); up++)
-    pair(old.length - up, now.length - up);
-  const moved = Map.groupBy(
-    [...now.keys()].filter((to) => !taken.has(to)),
-    (to) => now[to],
-  );
-  for (const [from, line] of old.entries()) {
-    const to = places.has(from) ? undefined : moved.get(line)?.shift();
-    if (to !== undefined) pair(from, to);
-  }
+export function findLines(before: string[], after: string[]): (number | undefined)[] {
+  const texts = [before, after].map((lines) => lines.map(readLine));
+  nameLines(texts);
+  const listMissing = () => texts.map((lines) => lines.filter(({ place }) => place === undefined));
 
-  /** Between two lines that are the same, where there are as many as before. */
-  function pairInPlace(isPair: (from: number, to: number) => boolean): void {
-    const found = new Map(places);
-    let from = 0;
-    let to = 0;
-    for (const next of [...before.keys(), before.length]) {
-      const end = next < before.length ? found.get(next) : after.length;
-      if (end === undefined) continue;
-      const isReplaced = next - from === end - to;
-      for (; isReplaced && from < next; from++, to++) if (isPair(from, to)) pair(from, to);
-      from = next + 1;
-      to = end + 1;
+  function pair(line: Line, other: Line): void {
+    line.place = other.index;
+    other.place = other.index;
+  }
+  /** Pairs those with the same key in their old order, if there are as many as before. */
+  function pairBy(
+    keyOf: (line: Line) => string | undefined,
+    isSame = (_line: Line, _other: Line) => true,
+  ): void {
+    const [old, now] = listMissing().map((lines) =>
+      Map.groupBy(
+        lines.filter((line) => keyOf(line) !== undefined),
+        (line) => `${line.part} ${keyOf(line)}`,
+      ),
+    );
+    for (const [key, lines] of old ?? []) {
+      const others = now?.get(key) ?? [];
+      for (const [index, other] of lines.length === others.length ? others.entries() : []) {
+        const line = lines[index];
+        if (line && isSame(line, other)) pair(line, other);
+      }
     }
   }
-  const names = [old, now].map((lines) => lines.map(namesIn));
-  const weights = weighNames(names);
-  const weigh = (name: string) => weights.get(name) ?? 0;
-  const sum = (found: number[]) => found.reduce((all, weight) => all + weight, 0);
-  const [linesBefore = [], linesAfter = []] = names.map((lines) =>
-    lines.map((found) => ({ names: found, weight: sum([...found].map(weigh)) })),
-  );
-  const weighCommon = (from: number, to: number) =>
-    [...(linesBefore[from]?.names ?? [])].flatMap((name) =>
-      linesAfter[to]?.names.has(name) ? weigh(name) : [],
-    );
-  pairInPlace((from, to) => weighCommon(from, to).includes(1));
+  /** A part begins below each such line. */
+  function divide(isStart: (line: Line) => boolean): void {
+    for (const [side, lines] of texts.entries()) {
+      let part = '';
+      for (const line of lines) {
+        line.part = part;
+        if (isStart(line)) part = `${line.place ?? `${side}:${line.index}`}`;
+      }
+    }
+  }
+  const nameOf = ({ name }: Line) => name;
 
-  const changed = [...linesBefore.entries()].filter(([from]) => !places.has(from));
-  const others = [...linesAfter.entries()].filter(([to]) => !taken.has(to));
-  const isLong = changed.length * others.length > MAX_PAIRS;
-  const alike = (isLong ? [] : changed).flatMap(([from, line]) =>
-    others.flatMap(([to, other]) => {
-      const likeness = (2 * sum(weighCommon(from, to))) / (line.weight + other.weight);
-      return likeness >= 0.5 ? { from, to, likeness } : [];
-    }),
-  );
-  for (const { from, to } of alike.sort((one, other) => other.likeness - one.likeness)) pair(from, to);
-  pairInPlace(() => true);
+  pairBy((line) => (line.isHeading ? line.name : undefined));
+  divide((line) => line.isHeading);
+  pairBy(({ text }) => text);
+  pairBy(nameOf);
 
-  const order = [...before.keys()].flatMap((line) => places.get(line) ?? []);
-  return { places, isInOrder: order.every((place, index) => place >= (order[index - 1] ?? 0)) };
+  // What was written anew stands between the same lines.
+  divide((line) => line.isHeading || line.place !== undefined);
+  const [old = new Map<string, Line>(), now = old] = listMissing().map(
+    (lines) => new Map(lines.flatMap((line) => line.own.map((word) => [word, line]))),
+  );
+  for (const line of new Set(old.values())) {
+    const other = findLike(line, now);
+    if (other && findLike(other, old) === line) pair(line, other);
+  }
+  pairBy(
+    (line) => `${line.isHeading}`,
+    (line, other) => !line.name || !other.name,
+  );
+
+  // What is no longer below its heading has moved.
+  divide(() => false);
+  pairBy(nameOf);
+  return texts[0]?.map(({ place }) => place) ?? [];
 }

@@ -6,6 +6,7 @@ test.each([
   ['I can |do it', 'I surely can |do it'],
   ['Hi Bo,\n\n|it works', 'Hi Bo Berg,\n\n|it works'],
   ['Hi Bo,\n|\nit works', 'Hi Bo Berg,\n|\nit works'],
+  ['Hi Bo,\n\n|\n\nit works', 'Hi Bo,|\nit works'],
   ['It takes |long', 'It takes |me long'],
   ['German: 0.14|\nDutch: 0.12\nHebrew: 0.18', 'Dutch: 0.12\nGerman: 0.14|\nHebrew: 0.18'],
   // Rows of a table, in which two prices are the same.

@@ -30,20 +30,24 @@ function matchWords(before: string, after: string): (offset: number) => number {
   };
 }
 
-/** Does so in the whole text, or in the line that the offset is in where the lines are in another order. */
+/** Does so in the same line, or in the one that stands in its place. */
 export function matchPlaces(before: string, after: string): (offset: number) => number {
   const [old = [], now = []] = [before, after].map(linesOf);
-  const { places, isInOrder } = findLines(
+  const places = findLines(
     old.map(([line]) => line),
     now.map(([line]) => line),
   );
-  if (isInOrder) return matchWords(before, after);
+  const taken = new Set(places);
   return (offset) => {
     const from = old.findLastIndex(({ index }) => index <= offset);
-    const line = old[from];
-    const other = now[places.get(from) ?? -1];
+    const above = places.findLastIndex((place, line) => line <= from && place !== undefined);
+    let to = places[above] ?? -1;
+    for (let line = above; line < from && to + 1 < now.length && !taken.has(to + 1); line++) to++;
+    const [line, other] = [old[from], now[to]];
     if (!line || !other) return matchWords(before, after)(offset);
     const below = Math.max(offset - line.index - line[0].length, 0);
-    return other.index + matchWords(line[0], other[0])(offset - line.index - below) + below;
+    const place = other.index + matchWords(line[0], other[0])(offset - line.index - below) + below;
+    // Not every text keeps the empty lines.
+    return Math.min(place, (now[to + 1]?.index ?? Number.POSITIVE_INFINITY) - 1);
   };
 }
