@@ -116,6 +116,13 @@ test.each([
     '3b:\n- a kit\n10c:\n- an essay',
     '3b:\n- a kit\n4a:\n- a book, and a pen\n10c:\n- an essay',
   ],
+  [
+    'a day with the same headings is gone',
+    'Mon:\n3b:\n- a kit\n4a:\n- a kit\nTue:\n3b:\n- a kit\n4a:\n- a kit',
+    'Mon:\n3b:\n- a kit\n4a:\n- a kit\nTue:\n3b:\n- a kit, blue\n4a:\n- a kit',
+    'Tue:\n3b:\n- a kit\n4a:\n- a kit',
+    'Tue:\n3b:\n- a kit, blue\n4a:\n- a kit',
+  ],
 ])('what the user types stays below its heading when %s', (_when, before, typed, revised, both) => {
   expect(retypeText(before, typed, revised)).toBe(both);
 });

@@ -105,6 +105,19 @@ export function findLines(before: string[], after: string[]): (number | undefine
       }
     }
   }
+  /** Pairs the first and the last ones of each part as long as they read the same. */
+  function pairEnds(isMeant = (_line: Line) => true): void {
+    const [old, now] = listMissing().map((lines) => Map.groupBy(lines.filter(isMeant), ({ part }) => part));
+    for (const [part, lines] of old ?? []) {
+      const others = now?.get(part) ?? [];
+      for (const end of [0, -1]) {
+        while (lines.length && lines.at(end)?.text === others.at(end)?.text) {
+          const [[line], [other]] = [lines.splice(end, 1), others.splice(end, 1)];
+          if (line && other) pair(line, other);
+        }
+      }
+    }
+  }
   /** A part begins below each such line. */
   function divide(isStart: (line: Line) => boolean): void {
     for (const [side, lines] of texts.entries()) {
@@ -115,15 +128,18 @@ export function findLines(before: string[], after: string[]): (number | undefine
       }
     }
   }
+  const isKnown = ({ place }: Line) => place !== undefined;
   const nameOf = ({ name }: Line) => name;
 
   pairBy((line) => (line.isHeading ? line.name : undefined));
+  divide((line) => line.isHeading && isKnown(line));
+  pairEnds((line) => line.isHeading);
   divide((line) => line.isHeading);
-  pairBy(({ text }) => text);
   pairBy(nameOf);
 
   // What was written anew stands between the same lines.
-  divide((line) => line.isHeading || line.place !== undefined);
+  divide((line) => line.isHeading || isKnown(line));
+  pairEnds();
   const [old = new Map<string, Line>(), now = old] = listMissing().map(
     (lines) => new Map(lines.flatMap((line) => line.own.map((word) => [word, line]))),
   );
