@@ -110,6 +110,13 @@ test.each([
     'To do:\n- Call Ida\n- Rent\nDone:\n- Keys\n- Paint',
   ],
   [
+    'its task is done',
+    'To do:\n- [ ] Paint\n- [ ] Rent\nDone:\n- [x] Keys',
+    'To do:\n- [ ] Paint, green\n- [ ] Rent\nDone:\n- [x] Keys',
+    'To do:\n- [ ] Rent\nDone:\n- [x] Keys\n- [x] Paint',
+    'To do:\n- [ ] Rent\nDone:\n- [x] Keys\n- [x] Paint, green',
+  ],
+  [
     'the heading is gone',
     '3b:\n- a kit\n4a:\n- a book\n10c:\n- an essay',
     '3b:\n- a kit\n4a:\n- a book, and a pen\n10c:\n- an essay',
@@ -123,7 +130,7 @@ test.each([
     'Tue:\n3b:\n- a kit\n4a:\n- a kit',
     'Tue:\n3b:\n- a kit, blue\n4a:\n- a kit',
   ],
-])('what the user types stays below its heading when %s', (_when, before, typed, revised, both) => {
+])('what the user types stays where it belongs when %s', (_when, before, typed, revised, both) => {
   expect(retypeText(before, typed, revised)).toBe(both);
 });
 

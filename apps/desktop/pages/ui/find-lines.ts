@@ -8,8 +8,8 @@ export const wordsOf = (text: string) => text.split(WORD_START);
 
 export const isHeading = (line: string) => /^\s*#|[:：][*_]*\s*$/.test(line);
 
-/** A bullet, a bar or the number of a paragraph, which changes with those above it. */
-const MARKER = /^(?:\W*\d+[.)]\s|[-*+|>#\s]+)/;
+/** A bullet, a bar, the box of a task, or the number of a paragraph, which changes with those above it. */
+const MARKER = /^(?:\W*\d+[.)]\s|[-*+|>#\s]+)(?:\[[ x]\]\s)?/;
 
 /** More words than a line needs to begin as no other does. */
 const MAX_NAME_WORDS = 12;
