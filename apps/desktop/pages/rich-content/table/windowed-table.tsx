@@ -1,7 +1,7 @@
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
-import { Fragment, type ReactNode, useEffect, useMemo } from 'react';
+import { Fragment, memo, type ReactNode, useEffect, useMemo } from 'react';
 import { useSoughtText } from '../../stores/app/sought-text-store';
 import { cn } from '../../ui/cn';
 import { useLatest } from '../../ui/use-latest';
@@ -53,6 +53,22 @@ interface WindowedTableProps {
   /** What those of the body's row at an index hold. */
   copyRow: (index: number) => CopiedCell[];
 }
+
+/** Stays as it is while the table scrolls, since find in page can have a thousand of them drawn. */
+const Row = memo(function Row({
+  index,
+  renderRow,
+}: Pick<WindowedTableProps, 'renderRow'> & { index: number }) {
+  return (
+    <tr
+      data-row={index}
+      className="hover:bg-foreground/3 last:[&>td]:border-b-0"
+      style={{ height: ROW_HEIGHT }}
+    >
+      {renderRow(index)}
+    </tr>
+  );
+});
 
 /** A scrolling table with a fixed head. Of a long body it draws only the rows in view, but others are copied and found too. */
 export function WindowedTable({
@@ -135,15 +151,7 @@ export function WindowedTable({
                     style={{ height: (index - from) * ROW_HEIGHT }}
                   />
                 )}
-                {index < rowCount && (
-                  <tr
-                    data-row={index}
-                    className="hover:bg-foreground/3 last:[&>td]:border-b-0"
-                    style={{ height: ROW_HEIGHT }}
-                  >
-                    {renderRow(index)}
-                  </tr>
-                )}
+                {index < rowCount && <Row index={index} renderRow={renderRow} />}
               </Fragment>
             );
           })}
