@@ -31,7 +31,7 @@ export function toolsOfEachAgent(
     async handler(args, extra) {
       const caller = callerOf(extra);
       if (!caller) return own.handler(args, extra);
-      const tools = toolsOf.get(caller) ?? createTools(new KnownRecords());
+      const tools = toolsOf.get(caller) ?? createTools(new KnownRecords(known));
       toolsOf.set(caller, tools);
       const tool = tools.find(({ name }) => name === own.name) ?? own;
       return tool.handler(args, extra);

@@ -45,9 +45,15 @@ function findUnseen(seen: Fields, current: Fields, changes: Fields): Fields {
  */
 export class KnownRecords {
   private readonly seen = new Map<string, Fields>();
+  /** What the agents have seen that work for this one, which knows of it from their reports. */
+  private readonly reported = new Map<string, Fields>();
+
+  /** With those of the agent that this one works for. */
+  constructor(private readonly employer?: KnownRecords) {}
 
   show(id: string, record: object): void {
     this.seen.set(id, { ...this.seen.get(id), ...record });
+    this.employer?.reported.set(id, { ...this.employer.reported.get(id), ...record });
   }
 
   /** An answer from which the agent knows records. */
@@ -60,19 +66,20 @@ export class KnownRecords {
     });
   }
 
-  /** Those that it has seen with this field. */
+  /** Those that it knows with this field. */
   idsWith(field: string): string[] {
-    return [...this.seen].flatMap(([id, record]) => (field in record ? id : []));
+    const ids = new Set([...this.reported.keys(), ...this.seen.keys()]);
+    return [...ids].filter((id) => field in (this.find(id) ?? {}));
   }
 
-  /** How these are not as the agent has seen them. Once it has been told, show it the record of each. */
+  /** How these are not as the agent knows them. Once it has been told, show it the record of each. */
   findNews(records: readonly Identified[]): News[] {
     return records.flatMap((record) => {
-      const seen = this.seen.get(record.id);
-      const changed = Object.entries(record).filter(([key, value]) => seen && !isSame(seen[key], value));
-      if (!seen || changed.length === 0) return [];
+      const known = this.find(record.id);
+      const changed = Object.entries(record).filter(([key, value]) => known && !isSame(known[key], value));
+      if (!known || changed.length === 0) return [];
       const told = changed.map(([key, value]) => [key, isShort(value) ? (value ?? null) : LONG_VALUE]);
-      const name = quoteName(`${seen.title ?? seen.name}`);
+      const name = quoteName(`${known.title ?? known.name}`);
       return {
         text: `${name} (${record.id}): ${withoutSpecialTags(JSON.stringify(Object.fromEntries(told)))}`,
         record: { ...Object.fromEntries(changed.filter(([, value]) => isShort(value))), id: record.id },
@@ -91,5 +98,10 @@ export class KnownRecords {
     if (Object.keys(unseen).length === 0) return undefined;
     this.show(id, unseen);
     return `Nothing was changed yet, since this is not as you last saw it, and the user may have written it: ${withoutSpecialTags(JSON.stringify(unseen))}. Call again with only what is still to change, and keep what still holds.`;
+  }
+
+  private find(id: string): Fields | undefined {
+    const [seen, reported] = [this.seen.get(id), this.reported.get(id)];
+    return (seen || reported) && { ...reported, ...seen };
   }
 }

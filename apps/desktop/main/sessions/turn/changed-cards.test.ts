@@ -24,5 +24,6 @@ test('the agent hears of a card that the user has changed until it has listed th
     session.entries.push({ ...entry, timestamp, parent_tool_use_id: parent });
     return describeChangedCards(app.manager.context, session).length;
   };
-  expect([list(1, null), list(3, 'sub-agent'), list(4, null)]).toEqual([1, 1, 0]);
+  // The first may have drafted it, and reported that.
+  expect([list(1, 'sub-agent'), list(3, 'sub-agent'), list(4, null)]).toEqual([1, 1, 0]);
 });

@@ -7,18 +7,17 @@ import type { SessionInstance } from '../session-instance';
 
 /**
  * When the agent drafted or last listed each card, in a chat or in the one that it was forked from. The answer to a change of
- * its own does not say what the user has changed.
+ * its own does not say what the user has changed. Of what a sub-agent has drafted, the agent knows from its report.
  */
 function listKnownCards({ entries }: SessionInstance): Map<string, number> {
   const cards = new Map<string, number>();
   for (const entry of entries) {
-    // What a sub-agent lists, the chat's own agent does not see.
-    if (entry.type === 'system' || entry.parent_tool_use_id) continue;
+    if (entry.type === 'system') continue;
     const since = new Date(entry.timestamp ?? Date.now()).getTime();
     for (const block of blocksOf(entry)) {
       if (block.type !== 'tool_result') continue;
       const text = toolResultText(block);
-      const isList = text.includes('"action_card_list"');
+      const isList = !entry.parent_tool_use_id && text.includes('"action_card_list"');
       for (const [id] of text.matchAll(/actc_[\w-]+/g)) if (isList || !cards.has(id)) cards.set(id, since);
     }
   }

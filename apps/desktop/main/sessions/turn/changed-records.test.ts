@@ -97,3 +97,19 @@ test('the agent hears once what has become of the tasks, projects and automation
     "Meier {'name':'Meier & Co'}",
   ]);
 });
+
+test('the agent hears also what the user has changed of that which a sub-agent has made for it', async () => {
+  const { app, connect, newsWith } = await setUp();
+  const { automations } = connect();
+  const { id: workspaceId } = app.workspace;
+  const work = [toolUse('mcp__automations__create_automation', DOCKET), 'The docket is looked at at 8.'];
+  app.model.intercept(({ raw }) => (raw.includes('cc_is_subagent=true') ? work.shift() : undefined));
+  await newsWith('Keep an eye on it', toolUse('Agent', { description: 'Docket', prompt: 'Watch it' }));
+  await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('is looked at at 8'), 20_000);
+  expect(await newsWith('Thank you')).toEqual([]);
+
+  const [docket] = automations.list(workspaceId);
+  automations.update(workspaceId, docket!.id, { cron: '0 9 * * 1-5' });
+  expect(await newsWith('When do you look?')).toEqual(["Docket {'cron':'0 9 * * 1-5'}"]);
+  expect(await newsWith('Good')).toEqual([]);
+});
