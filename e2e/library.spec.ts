@@ -143,6 +143,13 @@ test('what the agent notes on other people while the user types in a memory stan
   await expect(page.getByText('Cy: knows SAP')).toBeVisible();
   await page.keyboard.type('kind');
   await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n');
+
+  await page.getByText('Bo: late').click({ clickCount: 3 });
+  await page.keyboard.press('Backspace');
+  appendFileSync(file, '\nDi: on leave\n');
+  await expect(page.getByText('Di: on leave')).toBeVisible();
+  await page.keyboard.press('Control+z');
+  await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n\nDi: on leave\n');
 });
 
 test('a word that is composed in Japanese while the agent adds to the memory stands there once', async ({

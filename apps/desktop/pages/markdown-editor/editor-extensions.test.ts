@@ -5,7 +5,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
-import { offerSameRow } from './markdown-table';
 
 function load(content: string): Editor {
   const editor = new Editor({
@@ -456,11 +455,6 @@ test('Tab adds a row to a table, which is saved while it holds words, and keeps 
   expect(press('Tab')).toBeFalsy();
   expect(onUpdate).not.toHaveBeenCalled();
   expect(exporter.export(editor)).toBe(text);
-
-  const changed = load(`New\n\n${text}`);
-  offerSameRow(editor.state, changed);
-  type(changed, 'Weiss');
-  expect(exporter.export(changed)).toContain('| Preuß | 030 |\n| Weiss |  |\n\nEnd');
 
   type(editor, '040');
   const row = '|Preuß|030|\n|  | 040 |\n\nEnd';

@@ -9,11 +9,10 @@ import {
 } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
-import { type EditorState, Plugin, Selection } from '@tiptap/pm/state';
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state';
 import { handlePaste, isInTable, TableMap } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 import { type Alignment, alignColumns, readAlignment, writeAlignment } from './column-alignment';
-import { findSamePlace } from './find-same-place';
 
 const TABLE =
   /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
@@ -195,7 +194,7 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
 
 const findRow = findParentNode(({ type }) => type.name === 'tableRow');
 
-const isEmptyRow = (row: Node) => row.children.every((cell) => !cell.firstChild?.childCount);
+export const isEmptyRow = (row: Node) => row.children.every((cell) => !cell.firstChild?.childCount);
 
 /** Below the caret's, with the caret in the first cell. */
 function addRow({ state, view }: Editor, isOffered = false): boolean {
@@ -213,16 +212,6 @@ function addRow({ state, view }: Editor, isOffered = false): boolean {
 function offerRow(editor: Editor): boolean {
   const row = findRow(editor.state.selection);
   return !!row && !isEmptyRow(row.node) && addRow(editor, true);
-}
-
-/** To an editor whose text was read anew while the caret was in such a row. */
-export function offerSameRow(left: EditorState, editor: Editor): void {
-  const row = findRow(left.selection);
-  if (!row?.node.attrs.isOffered || !isEmptyRow(row.node)) return;
-  const above = left.tr.setSelection(Selection.near(left.doc.resolve(row.pos), -1));
-  const { state, view } = editor;
-  view.dispatch(state.tr.setSelection(findSamePlace(above, state.doc)));
-  offerRow(editor);
 }
 
 /** If it has the caret, and is not the head. The caret goes to the row above or, from the last row, below the table. */
@@ -244,17 +233,24 @@ function removeEmptyRow({ state, view }: Editor, caret: 'above' | 'below'): bool
 
 const endRow = ({ editor }: { editor: Editor }) => removeEmptyRow(editor, 'below') || addRow(editor);
 
+/** For what the user has not done: it is not reported as theirs, and they undo what they did before. */
+export const asNoEdit = (tr: Transaction) => tr.setMeta('preventUpdate', true).setMeta('addToHistory', false);
+
+/** A table that ends the text leaves no place to click below it. */
+export function addLineBelowTable(tr: Transaction): Transaction {
+  const { doc } = tr;
+  if (doc.lastChild?.type.name !== 'table') return tr;
+  return tr.insert(doc.content.size, doc.type.schema.node('paragraph'));
+}
+
 export const MarkdownTable = Table.extend({
   addAttributes: () => ({
     alignments: { default: [], rendered: false, parseHTML: () => [] },
     hiddenColumns: { default: [], rendered: false, parseHTML: hiddenColumnsOf },
   }),
-  /** A table that ends the text leaves no place to click below it. The line is no change of the user's. */
   onCreate() {
     const { state, view } = this.editor;
-    if (state.doc.lastChild?.type !== this.type) return;
-    const line = state.tr.insert(state.doc.content.size, state.schema.node('paragraph'));
-    view.dispatch(line.setMeta('preventUpdate', true).setMeta('addToHistory', false));
+    view.dispatch(asNoEdit(addLineBelowTable(state.tr)));
   },
   addProseMirrorPlugins() {
     const props = { transformPasted: fitIntoPlace, handlePaste: pasteCells };

@@ -10,7 +10,7 @@ import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import type { MemoryDraft } from './memory-draft';
 import { useLoaded } from './use-loaded';
 
-/** Key it by the memory: reloads of the list never restart the editor. Only a change made elsewhere does. */
+/** Key it by the memory: the editor stays when the list is loaded again, and takes over what was changed elsewhere. */
 export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?: boolean }) {
   const { data, error, reload } = useLoaded(useCallback(() => draft.open(), [draft]));
   const { text = '', version } = useStore(draft.opened);
@@ -53,7 +53,7 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
           <MarkdownEditor
             version={version}
             className="text-base"
-            initialContent={text}
+            content={text}
             onShown={startNewText}
             onChange={(markdown) => draft.edit(markdown)}
           />

@@ -48,7 +48,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
         <MarkdownEditor
           version={email.messageSeed}
           // As it goes out.
-          initialContent={() => inMailMarkdown(email.texts.message)}
+          content={() => inMailMarkdown(email.texts.message)}
           placeholder="Write your message…"
           showsLinkTargets
           // The scroll bar stays: it is what tells the user that there is more text to approve.

@@ -20,7 +20,7 @@ export function useEmailDraft(card: ActionCard) {
   const texts = { ...addressed, ...stored, ...fields };
   const { to, subject, cc, bcc, message } = texts;
 
-  // The editor reads its text once, so it starts again from each that was not typed in it.
+  // The editor has what is typed in it, and takes over any other text.
   const place = useId();
   const [editor, setEditor] = useState({ seed: 0, message });
   if (editor.message !== message) {

@@ -1,0 +1,166 @@
+import { createDocument, type Editor } from '@tiptap/core';
+import type { Attrs, Node } from '@tiptap/pm/model';
+import { Mapping } from '@tiptap/pm/transform';
+import { diffArrays } from 'diff';
+import { findSamePlace } from './find-same-place';
+import { addLineBelowTable, asNoEdit, isEmptyRow } from './markdown-table';
+
+/** With more, the text is another one, and to compare it all could take seconds. */
+const MAX_EDITS = 1000;
+
+interface Piece {
+  node: Node;
+  from: number;
+  to: number;
+}
+
+interface Edit {
+  from: number;
+  to: number;
+  nodes: Node[];
+}
+
+/** The document that a text was changed from, and where each place of it is by now. */
+export interface Outdated {
+  doc: Node;
+  mapping: Mapping;
+}
+
+export const outdate = (doc: Node): Outdated => ({ doc, mapping: new Mapping() });
+
+const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
+
+/** The words of a line, or the blocks in another one. */
+function piecesOf(parent: Node, start: number): Piece[] {
+  const pieces: Piece[] = [];
+  parent.forEach((node, offset) => {
+    const from = start + offset;
+    if (!node.isText) pieces.push({ node, from, to: from + node.nodeSize });
+    else
+      for (const { segment, index } of segmenter.segment(node.text ?? '')) {
+        const end = index + segment.length;
+        pieces.push({ node: node.cut(index, end), from: from + index, to: from + end });
+      }
+  });
+  return pieces;
+}
+
+/** Without what Markdown cannot say: an empty line, blanks at the end of one, and a row that was only offered. */
+function writtenPiecesOf(parent: Node, start: number): Piece[] {
+  const pieces = piecesOf(parent, start);
+  if (parent.type.spec.code) return pieces;
+  if (parent.isTextblock)
+    return pieces.slice(0, pieces.findLastIndex(({ node }) => !node.isText || node.text?.trim()) + 1);
+  return pieces.filter(({ node }, index) => {
+    if (node.attrs.isOffered) return !isEmptyRow(node);
+    return node.type.name !== 'paragraph' || node.childCount > 0 || !parent.canReplace(index, index + 1);
+  });
+}
+
+const wordsIn = (block: Node) =>
+  new Set(block.textBetween(0, block.content.size, ' ', ' ').match(/[\p{L}\p{N}]+/gu));
+
+/** Answers which block an old one has become: the one that has most words in common with it. */
+function matchBlocks(blocks: readonly Piece[]): (old: Piece) => Piece | undefined {
+  const others = blocks.map((block) => ({ block, words: [...wordsIn(block.node)] }));
+  return ({ node }) => {
+    const known = wordsIn(node);
+    let most = 0;
+    let found: Piece | undefined;
+    for (const { block, words } of others) {
+      const common = block.node.type === node.type ? words.filter((word) => known.has(word)).length : 0;
+      if (common > most) [most, found] = [common, block];
+    }
+    return found;
+  };
+}
+
+type SetAttributes = (position: number, attributes: Attrs) => void;
+
+/** Finds the edits that make the content of one node that of the other, in their order. */
+function compare(
+  before: Node,
+  after: Node,
+  start: number,
+  edits: Edit[],
+  setAttributes: SetAttributes,
+): void {
+  const old = writtenPiecesOf(before, start);
+  const now = piecesOf(after, 0);
+  const changes = diffArrays(old, now, {
+    comparator: (one, other) => one.node.eq(other.node),
+    maxEditLength: MAX_EDITS,
+  });
+  const findBlock = matchBlocks(
+    before.isTextblock ? [] : (changes ?? []).flatMap(({ added, value }) => (added ? value : [])),
+  );
+
+  function replace(from: number, to: number, pieces: Piece[] = []): void {
+    const nodes = pieces.map(({ node }) => node);
+    const last = edits.at(-1);
+    if (last?.to === from) {
+      last.to = to;
+      last.nodes.push(...nodes);
+    } else if (to > from || nodes.length > 0) edits.push({ from, to, nodes });
+  }
+
+  let place = start;
+  function replaceAll(gone: Piece[], come: Piece[]): void {
+    for (const piece of gone) {
+      const block = findBlock(piece);
+      const index = block ? come.indexOf(block) : -1;
+      if (block && index >= 0) {
+        replace(piece.from, piece.from, come.splice(0, index + 1).slice(0, -1));
+        if (!piece.node.sameMarkup(block.node)) setAttributes(piece.from, block.node.attrs);
+        compare(piece.node, block.node, piece.from + 1, edits, setAttributes);
+      } else replace(piece.from, piece.to);
+      place = piece.to;
+    }
+    replace(place, place, come);
+  }
+
+  let gone = changes ? [] : old;
+  let come = changes ? [] : now;
+  let count = 0;
+  for (const { value, added, removed } of changes ?? []) {
+    const pieces = added ? value : old.slice(count, count + value.length);
+    if (!added) count += value.length;
+    if (added) come.push(...pieces);
+    else if (removed) gone.push(...pieces);
+    else {
+      replaceAll(gone, come);
+      [gone, come] = [[], []];
+      place = pieces.at(-1)?.to ?? place;
+    }
+  }
+  replaceAll(gone, come);
+}
+
+/**
+ * Shows a text that was changed elsewhere. Only what differs is replaced: the user stays where they are, and can still undo
+ * what they did before. Answers what the text says by itself.
+ */
+export function takeOverText(
+  editor: Editor,
+  markdown: string,
+  { doc, mapping }: Outdated = outdate(editor.state.doc),
+): Node {
+  const { state, schema, view } = editor;
+  const parsed = editor.markdown?.parse(markdown);
+  const after = createDocument(parsed?.content?.length ? parsed : '', schema);
+  const { tr } = state;
+  const edits: Edit[] = [];
+  compare(doc, after, 0, edits, (position, attributes) =>
+    tr.setNodeMarkup(mapping.map(position), null, attributes),
+  );
+  for (const { from, to, nodes } of edits.reverse()) {
+    const start = mapping.map(from);
+    tr.replaceWith(start, Math.max(start, mapping.map(to, -1)), nodes);
+  }
+  addLineBelowTable(tr);
+  if (!tr.docChanged) return after;
+  // In an empty line there are no words to find again.
+  if (state.selection.$head.parent.textContent) tr.setSelection(findSamePlace(state, tr.doc));
+  view.dispatch(asNoEdit(tr));
+  return after;
+}
