@@ -134,6 +134,17 @@ test.each([
   expect(retypeText(before, typed, revised)).toBe(both);
 });
 
+const SHORT = 'For 400 euros we begin in May. Does that suit you?';
+
+test.each([
+  ['four days.', 'five days.', ['We begin in May. It takes five days.', SHORT]],
+  ['400 euros.', '400 euros.\n\nBring a ladder.', [SHORT, 'Bring a ladder.']],
+])('a mail that the agent makes one paragraph of has that, and what the user types', (words, typed, both) => {
+  const mail = (...paragraphs: string[]) => ['Hi Bo,', ...paragraphs, 'Ada'].join('\n\n');
+  const before = mail('We begin in May. It takes four days.', 'The price is 400 euros.', 'Does it suit you?');
+  expect(retypeText(before, before.replace(words, typed), mail(SHORT))).toBe(mail(...both));
+});
+
 test('a mark stays in its column when the agent fills the one beside it', () => {
   expect(retypeText('| Ben | 2 |  | 1 |', '| Ben | 2 |  | 1- |', '| Ben | 2 | 1 | 1 |')).toBe(
     '| Ben | 2 | 1 | 1- |',

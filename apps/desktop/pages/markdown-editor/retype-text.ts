@@ -34,15 +34,19 @@ interface Line {
 
 const isChanged = (before = '', after = '') => before.trim() !== after.trim();
 
-/** Puts what `lines` lack of `others` below the same heading as there, and below the same line if that is still there. */
-function addMissing(lines: Line[], others: Line[]): void {
-  const headings = new Set([...lines, ...others].filter(({ text }) => isHeading(text)));
+/**
+ * Puts what `lines` lack of `others` below the same heading as there, and below the same line, or below what has replaced
+ * that.
+ */
+function addMissing(lines: Line[], others: (Line | undefined)[]): void {
+  const headings = new Set([...lines, ...others].filter((line) => line && isHeading(line.text)));
   const findEnd = (heading: number) => {
     const next = lines.findIndex((line, index) => index > heading && headings.has(line));
     return next < 0 ? lines.length : next;
   };
   let [heading, above, end] = [-1, -1, findEnd(-1)];
-  for (const line of others) {
+  for (const [index, line] of others.entries()) {
+    if (!line) continue;
     const place = lines.indexOf(line);
     if (headings.has(line)) {
       if (place < 0) lines.splice(end, 0, line);
@@ -58,6 +62,7 @@ function addMissing(lines: Line[], others: Line[]): void {
       // What both have added in one place is one.
       if (added[shared]?.by) above += shared + 1;
       else {
+        if (index > 0 && !others[index - 1]) above += shared < 0 ? added.length : shared;
         lines.splice(++above, 0, line);
         end++;
       }
@@ -119,9 +124,8 @@ export function mergeTexts(
 
   // Whoever has put the lines into another order has theirs.
   const isTheirs = isInOrder(origins) || !isInOrder(places);
-  const [lines = [], others = []] = (isTheirs ? [theirs, mine] : [mine, theirs]).map((all) =>
-    all.filter((line) => line !== undefined),
-  );
+  const [all, others] = isTheirs ? [theirs, mine] : [mine, theirs];
+  const lines = all.filter((line) => line !== undefined);
   addMissing(lines, others);
   // The last row of a table is not the last where others have been added to it, which an empty line would part from it.
   for (const [from, to = -1] of places.entries()) {

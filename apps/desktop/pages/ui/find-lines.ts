@@ -67,10 +67,7 @@ function nameLines(texts: Line[][]): void {
 /** The line that has most of its own words. */
 function findLike({ own, part }: Line, others: Map<string, Line>): Line | undefined {
   const like = own.flatMap((word) => others.get(word) ?? []).filter((other) => other.part === part);
-  const [best, next] = [...Map.groupBy(like, (other) => other)].sort(
-    ([, words], [, fewer]) => fewer.length - words.length,
-  );
-  return best && best[1].length > (next?.[1].length ?? 0) ? best[0] : undefined;
+  return like.find((line) => like.filter((other) => other === line).length > like.length / 2);
 }
 
 /**
