@@ -79,7 +79,7 @@ export class SessionSearchIndex {
   /**
    * Looks in the sessions with these `ids`. First come those that hold the very words, then those that hold them as parts
    * of others, then near misses, each in the order of `ids`: a score would tell little more than how short a text is.
-   * A figure has no near misses: "1.250,00" is another amount than "1.205,00", and not "250 people at 1:00" either.
+   * A figure has no near misses: "250,00" is another amount than "205,00", and not "250 people at 1:00" either.
    */
   search(query: string, ids: readonly string[], limit = 10): SessionSearchResult[] {
     const results = new Map<string, SessionSearchResult>();
