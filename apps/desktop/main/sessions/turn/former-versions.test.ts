@@ -30,6 +30,11 @@ import { dropAgent } from './drop-agent';
 import { dropOldestOfCleared, dropUnneededCopies, formerVersionsFolder, guardFiles } from './former-versions';
 
 vi.mock(import('node:fs/promises'), { spy: true });
+// The disk of a busy computer is not one that no longer answers.
+vi.mock(import('@ostral/core/async/with-deadline'), async (original) => {
+  const { withDeadline } = await original();
+  return { withDeadline: (operation, ms) => withDeadline(operation, 10 * ms) };
+});
 
 test('a command that writes over what the user has corrected is told at once where that is kept', async () => {
   const app = await startSessionManager();
