@@ -32,6 +32,7 @@ test.each([
     letter(4),
     letter(4, '\n\nYou signed.'),
   ],
+  ['a line between others that are all written anew', 'Ann\n\nBo\n\nCy', 'Bo', 'Di\n\nEd', 'Di\n\nEd\n\nBo'],
   ['the last paragraph', 'On 3 May.\n\nAda', 'Ada', 'On 4 May.', 'On 4 May.\n\nAda'],
   [
     'words of the line that is changed',

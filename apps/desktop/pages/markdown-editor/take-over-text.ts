@@ -106,6 +106,7 @@ function compare(
 
   let place = start;
   function replaceAll(gone: Piece[], come: Piece[]): void {
+    let next = edits.length;
     for (const piece of gone) {
       const block = findBlock(piece);
       const index = block ? come.indexOf(block) : -1;
@@ -113,10 +114,14 @@ function compare(
         replace(piece.from, piece.from, come.splice(0, index + 1).slice(0, -1));
         if (!piece.node.sameMarkup(block.node)) setAttributes(piece.from, block.node.attrs);
         compare(piece.node, block.node, piece.from + 1, edits, setAttributes);
+        next = edits.length;
       } else replace(piece.from, piece.to);
       place = piece.to;
     }
-    replace(place, place, come);
+    // What is new stands above the empty lines between what has gone.
+    const first = edits[next];
+    if (first) first.nodes.push(...come.map(({ node }) => node));
+    else replace(place, place, come);
   }
 
   let gone = changes ? [] : old;
