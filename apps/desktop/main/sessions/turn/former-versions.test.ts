@@ -678,6 +678,25 @@ test('the agent hears what a command in the background has written over as soon 
   expect(existsSync(output)).toBe(false);
 });
 
+test('the agent ends its turn without a word on what the user saves meanwhile, also where a call of its was refused', async () => {
+  const app = await startSessionManager();
+  const folder = tempDir();
+  const [letter, notes] = ['Letter.md', 'Notes.md'].map((name) => join(folder, name)) as [string, string];
+  for (const path of [letter, notes]) writeFileSync(path, 'Mine');
+  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Letter', workingDirectory: folder });
+  app.model.script(
+    toolUse('Write', { file_path: letter, content: 'New' }),
+    toolUse('Bash', { command: 'ls' }),
+    () => {
+      writeFileSync(notes, 'Also mine');
+      return 'You have a letter.';
+    },
+  );
+  await app.turn(session, 'What is there?');
+  expect(lastToolResults(app.model.turns.at(1)!).join()).toContain('Read all of it first');
+  expect(app.model.turns).toHaveLength(3);
+});
+
 test('a document that two agents name at once is kept until neither can write over it', async () => {
   const app = await startSessionManager();
   const session = await app.create();

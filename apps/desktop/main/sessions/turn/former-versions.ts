@@ -184,7 +184,7 @@ export function guardFiles(session: SessionInstance): FileGuard {
   /** What each agent has yet to hear of, by its id. That of the chat's own is "". */
   const untold = new Map<string, News>();
   /** The calls before which the documents were looked at. */
-  const atWork = new Map<string, { agentId: string; startedAt: number }>();
+  const atWork = new Map<string, { agentId: string; startedAt: number; isAnswered?: boolean }>();
   /** What people write in, as the latest look at everything has found it. */
   let written: FoundFile[] = [];
   let places: readonly Place[] = [];
@@ -374,6 +374,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
       watch().catch((error) => sessionLog.warn('Could not watch the documents of a chat:', error));
     },
     async afterCall(call) {
+      const answered = atWork.get(call.tool_use_id);
+      if (answered) answered.isAnswered = true;
       await inTurn(async (disk) => {
         const files = await findFiles(disk);
         const open = files.filter((file) => file.isOpen && isNew(file));
@@ -401,7 +403,11 @@ export function guardFiles(session: SessionInstance): FileGuard {
       return takeNews(call.agent_id);
     },
     async beforeEnd() {
-      if (atWork.size > 0 && session.backgroundTasks.length === 0) await inTurn(findLastLosses);
+      if (session.backgroundTasks.length === 0) {
+        // A call that has no answer by now was refused, and what has changed since is the user's.
+        for (const [id, { isAnswered }] of atWork) if (!isAnswered) atWork.delete(id);
+        if (atWork.size > 0) await inTurn(findLastLosses);
+      }
       return takeNews();
     },
   };
