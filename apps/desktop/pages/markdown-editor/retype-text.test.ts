@@ -130,6 +130,20 @@ test.each([
     'Tue:\n3b:\n- a kit\n4a:\n- a kit',
     'Tue:\n3b:\n- a kit, blue\n4a:\n- a kit',
   ],
+  [
+    'the day above with the same headings is renamed, and another one added',
+    '# Mon\nNoon:\n- walk\n# Tue\nNoon:\n- walk',
+    '# Mon\nNoon:\n- walk\n# Tue\nNoon:\n- walk far',
+    '# Monday\nNoon:\n- walk\n# Tue\nNoon:\n- walk\n# Wed\nNoon:\n- walk',
+    '# Monday\nNoon:\n- walk\n# Tue\nNoon:\n- walk far\n# Wed\nNoon:\n- walk',
+  ],
+  [
+    'an empty row of its table is deleted',
+    '| Who | Age |\n|  |  |\n|  |  |\n|  |  |\n\nAda',
+    '| Who | Age |\n| Bo | 14 |\n|  |  |\n|  |  |\n\nAda',
+    '| Who | Age |\n|  |  |\n|  |  |\n\nAda',
+    '| Who | Age |\n| Bo | 14 |\n|  |  |\n\nAda',
+  ],
 ])('what the user types stays where it belongs when %s', (_when, before, typed, revised, both) => {
   expect(retypeText(before, typed, revised)).toBe(both);
 });

@@ -122,9 +122,8 @@ export function mergeTexts(
     if (text) mine[heading] ??= { text, by: 'user' };
   }
 
-  // Whoever has put the lines into another order has theirs.
-  const isTheirs = isInOrder(origins) || !isInOrder(places);
-  const [all, others] = isTheirs ? [theirs, mine] : [mine, theirs];
+  // Lines that the user has put into another order stay in it.
+  const [all, others] = isInOrder(origins) ? [theirs, mine] : [mine, theirs];
   const lines = all.filter((line) => line !== undefined);
   addMissing(lines, others);
   // The last row of a table is not the last where others have been added to it, which an empty line would part from it.
