@@ -30,8 +30,7 @@ interface Line {
 }
 
 function readLine(line: string, index: number): Line {
-  // Between the cells of a row are bars or tabs.
-  const text = line.replaceAll('\t', ' | ').trim().replace(/\s+/g, ' ');
+  const text = line.trim().replace(/\s+/g, ' ');
   const words = wordsOf(text.toLowerCase().replace(MARKER, '')).map((word) => word.trim());
   return { index, text, isHeading: isHeading(line), words, own: [], part: '' };
 }
