@@ -1,16 +1,17 @@
 import { KNOWN_FILE_EXTENSIONS } from '../files/file-classification';
 import { getFileExtension } from '../files/file-extensions';
+import { percentDecode } from '../links/percent-decode';
 import { isSessionFileRef } from '../transcript/session-file-ref';
 
 const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/]|\\\\)`;
 const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
 const WINDOWS_PATH = /^(?:[a-z]:(?:[\\/]|%5c)|\\\\)/i;
 /** Neither an address nor a fragment of this text. */
-const RELATIVE = /^[^/\\:#?][^:#?]*$/;
+const RELATIVE = /^[^/\\:#?][^:]*$/;
 /** As in "app.ts:12", "app.ts:12:5" and "app.ts:12-20". */
 const LINES = /:\d+(?:[:-]\d+)*$/;
 
-const FILE_LINK = new RegExp(String.raw`\]\(<?(${PATH_START}(?:[^()<>\n]|\([^()<>\n]*\))*)>?\)`, 'gi');
+const LINK = /\]\(<?((?:[^()<>\n]|\([^()<>\n]*\))+)>?\)/g;
 /** Before another one or a sign, as in "\\server\data" and "C:\Users\ada\.config", Markdown takes it for an escape. */
 const LOST_BACKSLASH = /^\\(?=\\[^\\])|(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
@@ -19,17 +20,9 @@ const isKnownFile = (path: string) => KNOWN_FILE_EXTENSIONS.has(getFileExtension
 
 export const withoutLines = (path: string) => path.replace(LINES, '');
 
-function decode(target: string): string {
-  try {
-    return decodeURIComponent(target);
-  } catch {
-    return target;
-  }
-}
-
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
-  const whole = decode(target);
+  const whole = percentDecode(target);
   // "plan.md#costs" and "plan.md:12" lead to a place in a file, whereas "C# notes.md" and "Season 2025:26" are whole names.
   const [file = ''] = withoutLines(whole).split('#', 1);
   const path = isKnownFile(file) ? file : whole;
@@ -39,12 +32,13 @@ export function filePathOfLink(target: string): string | undefined {
 
 /** The files to which a model's text links by their path. */
 export function linkedFilesOf(text: string): string[] {
-  return [...text.matchAll(FILE_LINK)].flatMap(([, target = '']) => filePathOfLink(target) ?? []);
+  return [...text.matchAll(LINK)].flatMap(([, target = '']) => filePathOfLink(target) ?? []);
 }
 
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
-  return text.replace(FILE_LINK, (written, path: string) => {
+  return text.replace(LINK, (written, path: string) => {
+    if (filePathOfLink(path) === undefined) return written;
     const target = WINDOWS_PATH.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
     const isWhole = written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
     return isWhole ? `](<${target}>)` : `](${target})`;

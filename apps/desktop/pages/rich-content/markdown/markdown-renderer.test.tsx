@@ -104,6 +104,8 @@ test.each<[string, string, string?]>([
   ['C:\\Users\\ada\\.config\\Makefile', 'file'],
   ['\\\\server\\staff\\_Old plans\\Jörg.docx', 'file'],
   ['docs/plan.docx', 'file'],
+  ['Invoice #1042 (2) – is 100% paid?.pdf', 'file'],
+  ['docs/Invoice%20%231042.pdf', 'file', 'docs/Invoice #1042.pdf'],
   ['docs/plan.md#costs', 'file', 'docs/plan.md'],
   ['https://example.com/plan.md#costs', 'url'],
   ['total.js:3', 'file', 'total.js'],
