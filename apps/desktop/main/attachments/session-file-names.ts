@@ -40,16 +40,11 @@ export function inferMimeType(path: string): string {
   return TEXT_MIME_TYPES.get(extname(path).toLowerCase()) ?? inferPreviewMimeType(path);
 }
 
-/** A name that is one path segment on every platform. */
 export function sanitizeSessionAttachmentFilename(name: string): string {
-  const printable = Array.from(name)
-    .filter((character) => character >= ' ')
-    .join('');
-  const safe = printable
-    .replace(/[/\\<>:"|?*]/g, '_')
+  const safe = toStorableFileName(name)
     .replace(/\.{2,}/g, '.')
     .replace(/^[.\s]+|[.\s]+$/g, '');
-  return toStorableFileName(safe) || 'unnamed';
+  return safe || 'unnamed';
 }
 
 /**

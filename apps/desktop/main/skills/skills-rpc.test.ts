@@ -18,7 +18,7 @@ function setUp() {
   writeFiles(resources, { 'workflow-tokens/a.PNG': picture });
   const saved = join(home, 'token.png');
   const deps = {
-    dialogs: { saveFile: async () => saved },
+    dialogs: { saveFile: vi.fn(async () => saved) },
     getFocusedWindowId: () => 1,
     broadcastInvalidation: vi.fn(),
     platform: 'darwin' as const,
@@ -33,13 +33,21 @@ test('an exported workflow is still a picture, and imports under free slugs', as
     'skills/notes/skill.md': skillText('Notes', 'user-invocable: false'),
     'skills/notes/refs/a.bin': picture,
   });
-  const request = { workspaceId: 'SALES', skillSlug: ' notes ', __windowWebContentsId: 1 };
+  const request = {
+    workspaceId: 'SALES',
+    skillSlug: ' notes ',
+    skillName: 'Notes: in/out?',
+    __windowWebContentsId: 1,
+  };
   expect(await resource.list(request)).toEqual({ ok: true, data: [] });
 
   expect(await rpcs['skills.exportToken'](request)).toEqual({
     ok: true,
     data: { saved: true, path: saved, files: ['refs/a.bin'] },
   });
+  expect(deps.dialogs.saveFile).toHaveBeenCalledWith(
+    expect.objectContaining({ defaultPath: 'Notes_ in_out_.png' }),
+  );
   expect(deps.run).toHaveBeenCalledWith('/usr/bin/xattr', expect.arrayContaining([saved]));
   expect(await sharp(saved).raw().toBuffer()).toHaveLength(48);
   await resource.delete(request);

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { SkillsRpc } from '@ostral/contract/rpc/skills';
+import { toStorableFileName } from '@ostral/core/files/storable-file-name';
 import type { DialogsFacet } from '@ostral/host/facets/dialogs';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
 import { ipcLog } from '@ostral/shared/logging/logger';
@@ -66,8 +67,7 @@ export function createSkillsRpcs({
         const chosen = await dialogs.saveFile({
           parentId: getFocusedWindowId(),
           title: 'Save Workflow Token',
-          // A slash in the name would point the dialog at another folder.
-          defaultPath: `${skillName.replace(/[/\\]/g, '-')}.png`,
+          defaultPath: toStorableFileName(`${skillName}.png`),
           filters: [{ name: 'PNG Image', extensions: ['png'] }],
         });
         if (!chosen) return { saved: false };

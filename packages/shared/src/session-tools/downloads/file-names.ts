@@ -9,9 +9,8 @@ import { percentDecode } from '@ostral/core/links/percent-decode';
 const INSTRUCTIONS_FILE = /^claude(\.local)?\.md[. ]*$/i;
 const MAX_NUMBERED_COPIES = 999;
 
-/** A name that is one path segment on every desktop system. */
 export function sanitizeFilename(name: string): string {
-  const safe = toStorableFileName(name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '_').trim());
+  const safe = toStorableFileName(name);
   if (['', '.', '..'].includes(safe)) return 'download';
   return INSTRUCTIONS_FILE.test(safe) ? `downloaded-${safe}` : safe;
 }
