@@ -1,16 +1,13 @@
 import type { McpServerStatus } from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
-import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { PermissionRequest, PermissionResponse } from '@ostral/core/agent/permission-request';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/user-input-request';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { EffortLevel } from '@ostral/core/models/effort';
-import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import type { ClaudeAgentInput } from '@ostral/shared/agent/backend-config';
-import type { MissedMessage } from '@ostral/shared/agent/chat-options';
+import type { TurnOptions } from '@ostral/shared/agent/chat-options';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
-import type { TurnPolicyContext } from '@ostral/shared/agent/turn-policy/classification-input';
 import type { ProductToolPlan } from './tools/product-tool-plan';
 
 /** What an agent may use in its next turn. */
@@ -33,22 +30,8 @@ export interface SessionRuntimeAgentInput extends Omit<ClaudeAgentInput, 'disall
   };
 }
 
-/** The options of a send that belong to the turn, as opposed to its tools. */
-export interface RuntimeTurnOptions {
-  /** They go ahead of the text, and get no answer of their own. */
-  missedMessages?: MissedMessage[];
-  modelContextBlocks?: OstralContextBlock[];
-  /** The id of the turn. */
+export interface RuntimeTurnOptions extends TurnOptions {
   userMessageUuid: string;
-  contextMessageUuid?: string;
-  /** What must have ended before the turn calls the model. It must not fail. */
-  mayCallModel?: Promise<unknown>;
-  priority?: SendPriority;
-  /** The text is the user's own, in which "@path" includes a file. */
-  isFromUser?: boolean;
-  /** Nobody can be asked, so a call that would need approval is refused. */
-  isUnattended?: boolean;
-  turnPolicyContext?: TurnPolicyContext;
 }
 
 export interface RuntimeTools {

@@ -5,7 +5,7 @@ import { type AskedQuestion, parseAskUserQuestionInput } from '@ostral/core/tool
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { getToolDisplayName, shouldHideTool } from '@ostral/core/tools/tool-display-names';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
+import { blocksOf, toolResultsOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isFromUser, isTopLevelMessage } from '@ostral/core/transcript/turns';
@@ -56,11 +56,7 @@ function nameOf({ name, toolDisplayMeta }: ToolUseBlock): string {
 export async function renderSharedChat({ entries }: z.output<typeof sharedChat>): Promise<Markup> {
   // Most runs show no shared chat.
   const { markdownToHtml } = await import('./markdown-to-html');
-  const results = new Map(
-    entries
-      .flatMap(blocksOf)
-      .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
-  );
+  const results = toolResultsOf(entries);
   const parts: Markup[] = [];
   let tools: string[] = [];
   function add(part: Markup): void {

@@ -20,13 +20,18 @@ export function failedCallIds(entries: readonly SessionEntry[]): Set<string> {
   );
 }
 
-/** Finds the tool calls of a row, each with its result once there is one. */
-export function toolCallsOf(entries: readonly SessionEntry[]) {
-  const results = new Map(
+/** By the id of its call. */
+export function toolResultsOf(entries: readonly SessionEntry[]) {
+  return new Map(
     entries
       .flatMap(blocksOf)
       .flatMap((block) => (block.type === 'tool_result' ? [[block.tool_use_id, block] as const] : [])),
   );
+}
+
+/** Finds the tool calls of a row, each with its result once there is one. */
+export function toolCallsOf(entries: readonly SessionEntry[]) {
+  const results = toolResultsOf(entries);
   return (entry: SessionEntry) =>
     blocksOf(entry).flatMap((block) =>
       block.type === 'tool_use' ? { toolUse: block, result: results.get(block.id) } : [],

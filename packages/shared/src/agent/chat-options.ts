@@ -19,8 +19,8 @@ export interface MissedMessage {
   contextBlocks?: OstralContextBlock[];
 }
 
-/** The options of one send. */
-export interface ChatOptions extends SessionTools {
+/** The options of a send that belong to the turn, as opposed to its tools. */
+export interface TurnOptions {
   /** They go ahead of the text, and get no answer of their own. */
   missedMessages?: MissedMessage[];
   modelContextBlocks?: OstralContextBlock[];
@@ -35,6 +35,10 @@ export interface ChatOptions extends SessionTools {
   /** Nobody can be asked, so a call that would need approval is refused. */
   isUnattended?: boolean;
   turnPolicyContext?: TurnPolicyContext;
+}
+
+/** The options of one send. */
+export interface ChatOptions extends TurnOptions, SessionTools {
   /** How long the turn may stay silent; absent means for ever. */
   idleTimeoutMs?: number;
 }

@@ -1,10 +1,5 @@
 import { PERCENT_UNIT } from '@ostral/core/charts/chart-spec';
-
-const MAGNITUDES = [
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
-] as const;
+import { magnitudeOf } from '../magnitude';
 
 export function formatPercentage(fraction: number): string {
   return `${Number((fraction * 100).toPrecision(3))}%`;
@@ -14,6 +9,6 @@ export function formatPercentage(fraction: number): string {
 export function formatChartTick(value: unknown, unit?: string): string {
   if (typeof value !== 'number') return String(value);
   if (unit === PERCENT_UNIT) return formatPercentage(value);
-  const magnitude = MAGNITUDES.find(([size]) => Math.abs(value) >= size);
+  const magnitude = magnitudeOf(value);
   return magnitude ? `${Number((value / magnitude[0]).toPrecision(3))}${magnitude[1]}` : String(value);
 }

@@ -1,13 +1,8 @@
 import { currencySign } from '@ostral/core/tables/cell-format';
 import type { DataTableColumn } from '@ostral/core/tables/data-table-spec';
+import { magnitudeOf } from '../magnitude';
 
 type Unit = Pick<DataTableColumn, 'type' | 'currency'>;
-
-const MAGNITUDES = [
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
-] as const;
 
 /** Drops the noise of binary arithmetic, by which 0.3 / 0.1 falls short of 3. */
 function exact(value: number): number {
@@ -31,7 +26,7 @@ export function bucketWidths(range: number): number[] {
 
 /** Writes a multiple of `width` so that it cannot be taken for its neighbour. */
 function formatBound(value: number, width: number): string {
-  const [size, suffix] = MAGNITUDES.find(([size]) => Math.abs(value) >= size) ?? [];
+  const [size, suffix] = magnitudeOf(value) ?? [];
   if (size && Number.isInteger(exact((value / size) * 10)))
     return `${exact(value / size).toLocaleString()}${suffix}`;
   const places = Math.min(20, Math.max(0, -Math.floor(Math.log10(width))));
