@@ -68,7 +68,10 @@ function startProxy(folder = tempDir()) {
 
 test('the tool list hides what is refused, both from the cache and from the running server', async () => {
   const { ask, lock } = startProxy();
-  expect(await ask({ method: 'tools/list' })).toHaveProperty('result.tools.length', 21);
+  const { result } = await ask({ method: 'tools/list' });
+  expect(result).toHaveProperty('tools.length', 21);
+  // As its calls are rewritten.
+  expect(JSON.stringify(result)).toMatch(/in the background\. Default is true/);
   expect(existsSync(lock)).toBe(true);
   await ask(toolCall('list_pages', {}));
   expect(existsSync(lock)).toBe(false);

@@ -205,7 +205,20 @@ export function scopePagesResponse(message: Message, owned: OwnedPageIds, select
   };
 }
 
+/** The server's own words name the other default, and the agent would tell the user of a page that they do not see. */
+function describeNewPage(tool: Message): Message {
+  const schema = recordOf(tool.inputSchema);
+  const properties = recordOf(schema.properties);
+  const background = {
+    ...recordOf(properties.background),
+    description:
+      'Whether to open the page in the background. Default is true: pass false only where the user is to see it at once.',
+  };
+  return { ...tool, inputSchema: { ...schema, properties: { ...properties, background } } };
+}
+
 function sanitizeChromeTool(tool: Message): Message {
+  if (tool.name === 'new_page') return describeNewPage(tool);
   const stripped = new Set<unknown>(CHROME_MCP_DENIED_ARGUMENTS.get(tool.name));
   if (CHROME_MCP_PAGE_SCOPED_TOOLS.has(tool.name)) stripped.add('pageId');
   if (stripped.size === 0 || !isRecord(tool.inputSchema)) return tool;
