@@ -1,27 +1,21 @@
 import { createHash } from 'node:crypto';
-import { isSameHandle } from '@ostral/shared/imessage/targets';
+import {
+  comparableEntry,
+  isAmongEntries,
+  listEntries,
+  mentionWith,
+} from '@ostral/shared/prompts/contact-entries';
 import { writeContactsFile } from '@ostral/shared/prompts/contacts-file';
 import { type ContactsRow, formatContactsTable } from '@ostral/shared/prompts/contacts-table';
 import { readContactsTable } from '@ostral/shared/prompts/prompt-templates';
 import type { AddressBookContact } from './address-book';
 
 const keyOf = (name: string) => name.trim().toLowerCase();
-const comparable = (entry: string) => (entry.includes('@') ? keyOf(entry) : entry.replace(/\D/g, ''));
-const listOf = (cell: string) =>
-  cell
-    .split(',')
-    .map((entry) => entry.trim())
-    .filter(Boolean);
-
-/** The agent, the user and each address book write a number in a form of their own. */
-function isIn(entries: readonly string[], entry: string): boolean {
-  return entries.some((known) => comparable(known) === comparable(entry) || isSameHandle(known, entry));
-}
 
 const entriesOf = ({ phones, emails }: AddressBookContact) => [...phones, ...emails];
 
 function isReachedBy(person: AddressBookContact, entries: readonly string[]): boolean {
-  return entriesOf(person).some((entry) => isIn(entries, entry));
+  return entriesOf(person).some((entry) => isAmongEntries(entries, entry));
 }
 
 /**
@@ -41,8 +35,6 @@ function joinCards(cards: readonly AddressBookContact[]): AddressBookContact[] {
   }, []);
 }
 
-const mentionWith = (name: string, entry: string) => `${name} (${entry})`;
-
 /** Repairing the table keeps one row per mention, so a second Anna goes by her whole name. */
 function chooseMention(person: AddressBookContact, taken: ReadonlySet<string>): string {
   const { name } = person;
@@ -53,7 +45,7 @@ function chooseMention(person: AddressBookContact, taken: ReadonlySet<string>): 
 /** Stands for a number or an address of a name or a card. A search of the memory folder does not find them by it. */
 const stampOf = (owner: string, entry: string) =>
   createHash('sha256')
-    .update(`${keyOf(owner)}\n${comparable(entry)}`)
+    .update(`${keyOf(owner)}\n${comparableEntry(entry)}`)
     .digest('base64url');
 
 export const stampEntries = (contacts: readonly AddressBookContact[]): string[] =>
@@ -77,7 +69,7 @@ function findRow(
 ): ContactsRow | undefined {
   const reachedBefore = (entry: string) => person.cards.some((card) => before.has(stampOf(card, entry)));
   const find = (isOf: (entries: string[]) => boolean) =>
-    rows.find(({ phone, email }) => isOf(listOf(`${phone},${email}`)));
+    rows.find(({ phone, email }) => isOf(listEntries(`${phone},${email}`)));
   return find((entries) => isReachedBy(person, entries)) ?? find((entries) => entries.some(reachedBefore));
 }
 
@@ -85,16 +77,16 @@ function findRow(
 function applyChange(name: string, known: string[], listed: string[], { before, now }: Change): string[] {
   const isOld = (entry: string) => before.has(stampOf(name, entry));
   const kept = known.filter((entry) => !isOld(entry) || now.has(stampOf(name, entry)));
-  for (const entry of listed) if (!isOld(entry) && !isIn(kept, entry)) kept.push(entry);
+  for (const entry of listed) if (!isOld(entry) && !isAmongEntries(kept, entry)) kept.push(entry);
   return kept;
 }
 
 /** A mention that tells namesakes apart by a number goes with that number. */
 function updateRow(row: ContactsRow, phone: string, email: string): void {
   const isMentioned = (entry: string) => row.mention === mentionWith(row.canonicalName, entry);
-  const mentioned = listOf(`${row.phone},${row.email}`).find(isMentioned);
-  const entries = listOf(`${phone},${email}`);
-  if (mentioned && entries[0] && !isIn(entries, mentioned))
+  const mentioned = listEntries(`${row.phone},${row.email}`).find(isMentioned);
+  const entries = listEntries(`${phone},${email}`);
+  if (mentioned && entries[0] && !isAmongEntries(entries, mentioned))
     row.mention = mentionWith(row.canonicalName, entries[0]);
   Object.assign(row, { phone, email });
 }
@@ -117,8 +109,8 @@ function mergeContactsIntoTable(
     }));
     for (const { person, known } of found) {
       const { name, org, title } = person;
-      const phone = applyChange(name, listOf(known?.phone ?? ''), person.phones, change).join(', ');
-      const email = applyChange(name, listOf(known?.email ?? ''), person.emails, change).join(', ');
+      const phone = applyChange(name, listEntries(known?.phone ?? ''), person.phones, change).join(', ');
+      const email = applyChange(name, listEntries(known?.email ?? ''), person.emails, change).join(', ');
       if (known) updateRow(known, phone, email);
       if (known || !(phone || email)) continue;
 

@@ -1,4 +1,5 @@
 import { stripBom } from '@ostral/core/json/safe-json-parse';
+import { isAmongEntries, listEntries, mentionWith } from './contact-entries';
 
 /** One person in "contacts.md". `phone`, `email` and `channels` are lists separated by ", ". */
 export interface ContactsRow {
@@ -90,6 +91,35 @@ function toRow(cells: string[]): ContactsRow {
   };
 }
 
+const keyOf = (mention: string) => mention.toLowerCase();
+const entriesOf = ({ phone, email }: ContactsRow) => listEntries(`${phone},${email}`);
+
+/** Two people of one name are told apart by what reaches them. */
+function isOnePerson(known: ContactsRow, row: ContactsRow): boolean {
+  if (row.canonicalName && row.canonicalName !== known.canonicalName) return false;
+  const [entries, others] = [entriesOf(known), entriesOf(row)];
+  return (
+    entries.length === 0 || others.length === 0 || others.some((entry) => isAmongEntries(entries, entry))
+  );
+}
+
+/** That of the person's own row, if their mention is taken. A second Anna goes by her whole name, and another by her address. */
+function chooseMention(rows: ReadonlyMap<string, ContactsRow>, row: ContactsRow): string {
+  const { mention, canonicalName } = row;
+  const name = canonicalName || mention;
+  if (!rows.has(keyOf(mention))) return mention;
+  const mentions = [
+    mention,
+    name,
+    ...[...entriesOf(row), `${rows.size + 1}`].map((entry) => mentionWith(name, entry)),
+  ];
+  const isOwn = (candidate: string) => {
+    const known = rows.get(keyOf(candidate));
+    return known !== undefined && isOnePerson(known, row);
+  };
+  return mentions.find(isOwn) ?? mentions.find((candidate) => !rows.has(keyOf(candidate))) ?? mention;
+}
+
 /** The agent may add a row where it should have completed one. */
 function joinRows(known: ContactsRow, added: ContactsRow): ContactsRow {
   const join = (column: keyof ContactsRow, separator: string) =>
@@ -147,13 +177,9 @@ export function parseContactsTable(file: string): ContactsTable {
       continue;
     }
     const row = toRow(cells);
-    const namesake = byMention.get(row.mention.toLowerCase());
-    // A second Anna goes by her whole name.
-    if (namesake && row.canonicalName && row.canonicalName !== namesake.canonicalName)
-      row.mention = row.canonicalName;
-    const key = row.mention.toLowerCase();
-    const known = byMention.get(key);
-    byMention.set(key, known ? joinRows(known, row) : row);
+    const mention = chooseMention(byMention, row);
+    const known = byMention.get(keyOf(mention));
+    byMention.set(keyOf(mention), known ? joinRows(known, row) : { ...row, mention });
   }
   return {
     frontMatter: block && !block.endsWith('\n') ? `${block}\n` : block,

@@ -34,6 +34,23 @@ test('a legacy contacts file is moved and healed into the current table', () => 
   expect(row?.context).toBe('a|b c');
 });
 
+test('two people of one name stay two, with what reaches each of them', () => {
+  const { configDir } = setUpWorkspace();
+  const rows = [
+    '| Hans Weber | Hans Weber | +49 151 1234567 | hans@kanzlei.example | client |',
+    '| Hans Weber | Hans Weber | | hw@example.com | tenant |',
+    '| Hans Weber | Hans Weber | 0151 1234567 | | golf |',
+    '| hans weber | Hans Weber | +49 160 2 | HW@example.com | |',
+  ];
+  writeFiles(configDir, { 'memory/contacts.md': rows.join('\n') });
+  const text = readPromptTemplate('relationship');
+  expect(parseContactsTable(text).rows).toMatchObject([
+    { mention: 'Hans Weber', email: 'hans@kanzlei.example', relationship: 'client; golf' },
+    { mention: 'Hans Weber (hw@example.com)', phone: '+49 160 2', relationship: 'tenant' },
+  ]);
+  expect(formatContactsTable(parseContactsTable(text))).toBe(text);
+});
+
 test('what the user writes beside the contacts stays', () => {
   const { configDir } = setUpWorkspace();
   const notes = '# Family\n\nAsk before texting Tom.\n\n    - never on Sundays';
