@@ -513,6 +513,8 @@ test('a run is told when it was due, and what the earlier ones have left', async
   const told = app.model.turns.at(-1)?.raw;
   expect(told).not.toContain('do not pause');
   expect(told).toContain('This run was due on Mar 5, 2026');
+  // Two reminders can have one name, and the one that is over is to be paused.
+  expect(told).toContain(`a run of the automation with the id ${id}.`);
   expect(told).toContain(inRaw(`${getSessionPath(root, latest)}: "Anna waits until noon."`));
   for (const other of [oldest, quiet, failed]) expect(told).not.toContain(other);
 });

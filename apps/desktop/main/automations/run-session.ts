@@ -48,13 +48,14 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
  * would pause a reminder that is to run once, before its day.
  */
 export function describeEarlierRuns(
-  { cron, timezone, sessionRetentionCount }: Automation,
+  { id, cron, timezone, sessionRetentionCount }: Automation,
   { scheduledFor }: AutomationRun,
   history: readonly AutomationRun[],
   sessions: readonly SessionListItem[],
   getFolder: (sessionId: string) => string,
 ): OstralContextBlock[] {
   const lines = [
+    `This is a run of the automation with the id ${id}. What the prompt says of its own automation is about that one, also where another has the name.`,
     scheduledFor
       ? `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
