@@ -38,7 +38,8 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
   }
   // Only the user can attach files, which is soon forgotten.
   const lacksFiles =
-    manifestForKind(row.action_kind)?.attachments && !row.changedByUser?.includes('attachments');
+    manifestForKind(row.action_kind)?.attachments &&
+    !row.changedByUser?.some((change) => change.startsWith('attachments'));
   return [
     `${card} was executed.`,
     changed,

@@ -77,7 +77,7 @@ describe('sending', () => {
         {
           cardId: card.id,
           title: 'bo@example.com - Lunch',
-          changedByUser: ['attachments', 'cc', 'message'],
+          changedByUser: [expect.stringMatching(/^attachments \(".+menü 1\.txt"\)$/), 'cc', 'message'],
           wakesAgent: true,
           awaitedReplyNote: expect.stringContaining('is armed'),
           replyAwaitedUntil: expect.any(Number),
@@ -484,7 +484,8 @@ test('the agent changes or withdraws what the user has put on a card only after 
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
   await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
   await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' }, over: NEW_MAIL });
-  await attach(cards, card);
+  const path = newFile();
+  await attach(cards, card, path);
 
   // The application starts again.
   const service = createActionCardService(cards.deps);
@@ -493,7 +494,7 @@ test('the agent changes or withdraws what the user has put on a card only after 
   const refusal = (says: object) => ({ error: { kind: 'changed_by_user', says, mark: expect.any(String) } });
   const markOf = (answer: object) => JSON.parse(JSON.stringify(answer)).error.mark as string;
   expect(await revise({ params: { bcc: 'di@example.com' } })).toMatchObject({ ok: true });
-  const says = { message: 'For 700 euros', accountSlug: 'gmail-2', attachments: ['menü 1.txt'] };
+  const says = { message: 'For 700 euros', accountSlug: 'gmail-2', attachments: [path] };
   const refused = await revise({ params: { message: 'For 900 euros' } });
   expect(refused).toEqual({ ok: false, ...refusal(says) });
   // Written before the first answer was read.

@@ -10,6 +10,7 @@ import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { type ActionCardStatus, CLOSED_STATUSES, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { isOfferedByBackend } from '@ostral/shared/backend/backend-offer';
@@ -185,6 +186,11 @@ export class ActionCardService {
     return this.context.userChanges.sourceOf(id, fileId)?.path;
   }
 
+  /** For the agent. */
+  nameFiles(card: ActionCard): string[] {
+    return this.context.userChanges.nameFiles(card);
+  }
+
   /**
    * Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Nor may it be for those whom the
    * agent has put in the place of others. Only the user can tell.
@@ -314,9 +320,11 @@ export class ActionCardService {
     const awaitedReplyNote =
       awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
     const { endings, userChanges } = this.context;
-    const changedByUser = userChanges
-      .fieldsOf(id)
-      .map((field) => (field === 'accountSlug' ? `account to ${accountSlug}` : field));
+    const files = userChanges.nameFiles(card).map((file) => quoteName(file));
+    const changedByUser = userChanges.fieldsOf(id).map((field) => {
+      if (field === 'accountSlug') return `account to ${accountSlug}`;
+      return field === 'attachments' && files.length > 0 ? `attachments (${files.join(', ')})` : field;
+    });
     try {
       await this.deps.dispatchActionCardResolution?.({
         sessionId,

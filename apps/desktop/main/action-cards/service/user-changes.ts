@@ -30,12 +30,6 @@ const userChange = z.object({
 type SourceFile = z.output<typeof sourceFile>;
 type UserChange = z.output<typeof userChange>;
 
-function describeField({ params, accountSlug }: ActionCard, field: string): unknown {
-  if (field === 'accountSlug') return accountSlug;
-  if (field === 'attachments') return attachmentsOf(params).map(({ filename }) => filename);
-  return params[field] ?? '';
-}
-
 /**
  * What the user has typed or chosen on each open card. The agent changes that only after it was told what the card says
  * now, so every change and withdrawal of the agent's asks `tellFirst`. What it is told holds a mark, which the next try
@@ -80,6 +74,11 @@ export class UserChanges extends CardRecords<UserChange> {
     return this.changeOf(id).files.find((file) => file.id === fileId);
   }
 
+  /** By where they lie, as far as that is known: the offers to two clients can have one name. */
+  nameFiles({ id, params }: ActionCard): string[] {
+    return attachmentsOf(params).map((file) => this.sourceOf(id, file.id)?.path ?? file.filename);
+  }
+
   /**
    * For an agent that is about to change these fields of the user's, and has named the mark `seen`. Answers what it has
    * to be told in place of the change, or nothing when it knows.
@@ -91,8 +90,13 @@ export class UserChanges extends CardRecords<UserChange> {
   ): ChangedByUser | undefined {
     const { fields: changed, mark } = this.changeOf(card.id);
     if (mark === seen || fields.length === 0) return undefined;
-    const says = Object.fromEntries(changed.map((field) => [field, describeField(card, field)]));
+    const says = Object.fromEntries(changed.map((field) => [field, this.describeField(card, field)]));
     return { kind: 'changed_by_user', says, mark };
+  }
+
+  private describeField(card: ActionCard, field: string): unknown {
+    if (field === 'accountSlug') return card.accountSlug;
+    return field === 'attachments' ? this.nameFiles(card) : (card.params[field] ?? '');
   }
 
   private changeOf(id: ActionCardId): UserChange {

@@ -1,9 +1,10 @@
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { KNOWN_ACTION_KINDS } from '@ostral/action-cards-core/manifest';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
-import { text, toolUse } from '@ostral/testkit/scripted-model';
+import { inRaw, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
 import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
@@ -96,6 +97,19 @@ test('an update changes only what it names, and a list shows only the matching c
   expect(await refusalOf('update_action_card', { id })).toContain('that card was dismissed');
   for (const tool of ['update_action_card', 'dismiss_action_card', 'cancel_awaited_reply'])
     expect(await refusalOf(tool, elsewhere)).toContain('that card belongs to another chat');
+});
+
+test('the agent sees from which folder the user has attached a file', async () => {
+  const { cards, tools } = await startTools();
+  const account = { accountSlug: 'gmail', sessionId: 'session-1' };
+  const card = await cards.draft('gmail_send', NEW_MAIL, account);
+  const offer = join(tempDir(), 'Offer.docx');
+  writeFileSync(offer, 'For another client');
+  const staged = await cards.service.stageFile(card, offer, {});
+  if (staged.ok) await cards.run(card, { action: 'commitAttachment', op: 'add', ref: staged.data.ref });
+  const { text } = await tools.call('list_action_cards', {});
+  expect(JSON.parse(text).cards).toMatchObject([{ files: [offer] }]);
+  expect((await tools.call('dismiss_action_card', { id: card.id })).text).toContain(inRaw(offer));
 });
 
 test('the agent hears what an event that it revises still says', async () => {

@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
-import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
 import { isTypedByUser } from '@ostral/action-cards-core/params/param-changes';
 import { findReplyAddressees } from '@ostral/action-cards-core/reply-addressees';
@@ -147,10 +146,9 @@ function replyNotes({ params }: ActionCard, { destination }: CardParams): string
 }
 
 /** What an update did besides what it was asked for, and what it did not do, although it succeeded. */
-function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams): string[] {
+function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams, files: string[]): string[] {
   const fields = Object.keys(changes);
   const left = fields.filter((key) => changes[key] === '' && card.params[key]);
-  const files = attachmentsOf(card.params).map(({ filename }) => filename);
   const lists = fields.filter((key) => Array.isArray(changes[key]));
   const isUnnamed = (key: string) => !fields.includes(key) && !derivedFieldsForKind(card.kind).includes(key);
   // An event that begins later still ends when it did.
@@ -185,19 +183,14 @@ function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams):
 }
 
 /** To the agent a failed card is one to draft again, which is wrong where the first may have arrived. */
-function listEntry({
-  id,
-  kind,
-  status,
-  accountSlug,
-  presentation,
-  params,
-  createdAt,
-  sendError,
-}: ActionCard) {
+function listEntry(
+  { id, kind, status, accountSlug, presentation, params, createdAt, sendError }: ActionCard,
+  files: string[],
+) {
   const { platformName: platform, action, targetLabel: recipient, title } = presentation;
   return {
     ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt },
+    ...(files.length > 0 && { files }),
     // Why it failed, which the user sees on the card.
     ...(sendError && { sendError }),
     ...(mayHaveGoneOut(sendError) && {
@@ -221,7 +214,7 @@ function listTool(deps: ToolDeps) {
     return jsonResult({
       type: 'action_card_list',
       cards: filterActionCards(inScope, filters, Date.now()).map((card) => ({
-        ...listEntry(card),
+        ...listEntry(card, service.nameFiles(card)),
         chat: chatOf(card, deps),
       })),
     });
@@ -272,7 +265,10 @@ function updateTool(deps: ToolDeps) {
           seen,
         });
         if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-        return cardResult(updated.value, updateNotes(card, updated.value, params));
+        return cardResult(
+          updated.value,
+          updateNotes(card, updated.value, params, service.nameFiles(updated.value)),
+        );
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));
       }
