@@ -40,3 +40,10 @@ test('an app that had two accounts has one, which sends the drafts of both and k
     { source_id: sourceIds[1] },
   ]);
 });
+
+test('an account goes by its address, so that two mailboxes can be told apart', async () => {
+  const backend = await startSignedInBackend();
+  await backend.connectApp({ slug: 'gmail', selfIdentifiers: ['nora@example.com', 'shop@example.com'] });
+  const apps = await backend.send('GET', `/api/v1/catalog?workspaceId=${backend.workspaceId}`);
+  expect(await apps.json()).toMatchObject([{ connectedAccounts: [{ accountLabel: 'nora@example.com' }] }]);
+});
