@@ -217,6 +217,7 @@ test('an exported workflow is dropped back under a new slug, and runs', async ({
   await expect(page.getByText(/^Failed to import workflow: /)).toBeVisible();
   await dropOnLibrary(page, readFileSync(token));
   await expect(page.getByText(/^Imported ".+-2" \(1 renamed to avoid conflicts\)$/)).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Run workflow .+ \(2\)$/ })).toBeVisible();
 
   const menu = page.getByRole('button', { name: /^Open menu for/ }).first();
   await menu.click();

@@ -36,6 +36,14 @@ test.each([
   expect(loadSkillBySlug(root, 'a', project)?.sdkCommand).toBe(command);
 });
 
+test('of two workflows of one name, the second shows which it is', () => {
+  const { root } = setUpWorkspace();
+  for (const slug of ['letters', 'letters-2', 'memos', 'notes'])
+    writeFiles(root, { [`skills/${slug}/SKILL.md`]: skillText(slug === 'notes' ? 'Notes' : 'Letters') });
+  const names = loadAllSkills(root).map(({ metadata }) => metadata.name);
+  expect(names).toEqual(['Letters', 'Letters (2)', 'Letters (memos)', 'Notes']);
+});
+
 test('front matter is read leniently', () => {
   const { root } = setUpWorkspace();
   const fields =

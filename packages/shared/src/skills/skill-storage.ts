@@ -41,12 +41,26 @@ function loadSkillFromDir({ dir, source, pluginName }: SkillRoot, slug: string):
   }
 }
 
+/** A newer version from a colleague is often imported beside the old one, and bears the same name. */
+function tellNamesakesApart(skills: readonly LoadedSkill[]): LoadedSkill[] {
+  const names = new Set<string>();
+  return skills.map((skill) => {
+    const { slug, metadata } = skill;
+    const key = metadata.name.toLowerCase();
+    const isTaken = names.has(key);
+    names.add(key);
+    // As in "letters-2".
+    const mark = /(?<=-)\d+$/.exec(slug)?.[0] ?? slug;
+    return isTaken ? { ...skill, metadata: { ...metadata, name: `${metadata.name} (${mark})` } } : skill;
+  });
+}
+
 /** Every readable skill that a session of this workspace can use, one per slug. */
 export function loadAllSkills(workspaceRoot: string, projectRoot?: string): LoadedSkill[] {
   const skills = getSkillRoots(workspaceRoot, projectRoot).flatMap((root) =>
     listSubfolders(root.dir).flatMap((slug) => loadSkillFromDir(root, slug) ?? []),
   );
-  return [...new Map(skills.map((skill) => [skill.slug, skill])).values()];
+  return tellNamesakesApart([...new Map(skills.map((skill) => [skill.slug, skill])).values()]);
 }
 
 /** The skill that wins for this slug. Unlike the listing, this follows a linked folder. */
