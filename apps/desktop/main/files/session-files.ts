@@ -160,13 +160,15 @@ function collectPictures(entries: readonly SessionEntry[], { sessionId, stamp }:
 }
 
 function collectAgentFiles(entries: readonly SessionEntry[], source: Source): SessionFile[] {
-  const presented: SessionFile[] = [];
+  // Each correction is handed over again. The earlier hand-overs lead to the same file, and would pass for its former versions.
+  const presented = new Map<string | undefined, SessionFile>();
   const written = new Map<string, SessionFile>();
   const failed = failedCallIds(entries);
   for (const call of entries.flatMap((entry) => toolCallsOf(entry, source.stamp))) {
     if (failed.has(call.id)) continue;
     const result = parseWorkResultToolCall(call.name, call.input);
-    if (result) presented.push(buildWorkResultFile(result, call, source));
+    const file = result && buildWorkResultFile(result, call, source);
+    if (file) presented.set(file.url ?? file.storedPath, file);
     const writtenPath = pickWrittenFilePath(call);
     const path = writtenPath && expandPath(writtenPath, source.engineCwd);
     if (path)
@@ -177,10 +179,14 @@ function collectAgentFiles(entries: readonly SessionEntry[], source: Source): Se
       });
   }
   const declared = new Set(
-    presented.flatMap(({ sessionRef, storedPath, originalPath }) => [sessionRef, storedPath, originalPath]),
+    [...presented.values()].flatMap(({ sessionRef, storedPath, originalPath }) => [
+      sessionRef,
+      storedPath,
+      originalPath,
+    ]),
   );
   const others = [...written.values(), ...collectPictures(entries, source)];
-  return [...presented, ...others.filter(({ storedPath }) => !declared.has(storedPath))];
+  return [...presented.values(), ...others.filter(({ storedPath }) => !declared.has(storedPath))];
 }
 
 /** What the user attached to one session, then what the agent presented or wrote in it. */
