@@ -29,7 +29,7 @@ const IMAGE_TYPES = new Map<string, Base64ImageSource['media_type']>([
 export type ContentBlock = TextBlockParam | ImageBlockParam;
 
 interface AttachedFile extends Exclude<LlmAttachment, string> {
-  /** Escaped, for it goes into a tag. */
+  /** For messages, escaped as in the tags. */
   name: string;
   hasRange: boolean;
 }
@@ -140,21 +140,28 @@ async function loadText(file: AttachedFile, size: number): Promise<{ note: strin
   return { note: '', text };
 }
 
-async function processAttachment(file: AttachedFile): Promise<{ block: ContentBlock; textBytes: number }> {
+/** Under its whole path: in the folders of twenty clients, each invoice can have the same name. */
+const openTag = ({ path }: AttachedFile) => `<file path="${escapeXml(path)}">`;
+
+async function processAttachment(file: AttachedFile): Promise<{ blocks: ContentBlock[]; textBytes: number }> {
   const size = await measure(file);
   const imageType = imageTypeOf(file);
   if (imageType)
     return {
-      block: {
-        type: 'image',
-        source: { type: 'base64', media_type: imageType, data: await loadImage(file, size) },
-      },
+      blocks: [
+        { type: 'text', text: openTag(file) },
+        {
+          type: 'image',
+          source: { type: 'base64', media_type: imageType, data: await loadImage(file, size) },
+        },
+        { type: 'text', text: '</file>' },
+      ],
       textBytes: 0,
     };
   const { note, text } = await loadText(file, size);
   const content = text.replaceAll('</file>', '&lt;/file>');
   return {
-    block: { type: 'text', text: `<file path="${file.name}">\n${note}${content}\n</file>` },
+    blocks: [{ type: 'text', text: `${openTag(file)}\n${note}${content}\n</file>` }],
     textBytes: Buffer.byteLength(text),
   };
 }
@@ -164,7 +171,7 @@ export async function loadAttachments(attachments: LlmAttachment[]): Promise<Con
   const blocks: ContentBlock[] = [];
   let totalBytes = 0;
   for (const [index, attachment] of attachments.entries()) {
-    const { block, textBytes } = await processAttachment(toFile(attachment)).catch((error: unknown) => {
+    const { blocks: own, textBytes } = await processAttachment(toFile(attachment)).catch((error: unknown) => {
       throw new LlmCallError(`Attachment ${index + 1}: ${toErrorMessage(error)}`);
     });
     totalBytes += textBytes;
@@ -176,7 +183,7 @@ export async function loadAttachments(attachments: LlmAttachment[]): Promise<Con
         '3. Remove some attachments',
       );
     }
-    blocks.push(block);
+    blocks.push(...own);
   }
   return blocks;
 }

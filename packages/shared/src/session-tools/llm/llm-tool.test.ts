@@ -35,11 +35,13 @@ async function connectModel(key = 'right') {
   return model;
 }
 
-test('with a key, a file range and a schema go to the Messages API', async () => {
+test('with a key, a file range, a picture and a schema go to the Messages API', async () => {
   const model = await connectModel();
   model.intercept(() => toolUse('structured_output', { valid: true }));
   const file = fileOf('1\n2\n3');
-  const attachments = [{ path: basename(file), startLine: 2, endLine: 9 }];
+  const receipt = join(tempDir(), 'receipt.png');
+  writeFileSync(receipt, 'png');
+  const attachments = [{ path: basename(file), startLine: 2, endLine: 9 }, receipt];
   const session = await openSession({ getWorkingDirectory: () => dirname(file) });
   const answer = await session.call('call_llm', {
     prompt: 'Check',
@@ -53,7 +55,13 @@ test('with a key, a file range and a schema go to the Messages API', async () =>
     tool_choice: { name: 'structured_output' },
     messages: [
       {
-        content: [{ text: '<file path="a&amp;b.txt">\n[Lines 2-3 of 3]\n2\n3\n</file>' }, { text: 'Check' }],
+        content: [
+          { text: `<file path="${join(dirname(file), 'a&amp;b.txt')}">\n[Lines 2-3 of 3]\n2\n3\n</file>` },
+          { text: `<file path="${receipt}">` },
+          { type: 'image' },
+          { text: '</file>' },
+          { text: 'Check' },
+        ],
       },
     ],
   });
