@@ -133,6 +133,10 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
   return [...latestFirst(changed), ...latestFirst(others)];
 }
 
+/** Not of "New offer.docx" for "offer.docx". Each stands behind its time and size. */
+const isVersionOf = (path: string, version: string) =>
+  version.replace(/^\S+ \d+ |\.kept$/g, '') === basename(path);
+
 const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
 
 /** When the folder changed in which a file was. That of a folder that is gone, too, is the one above it. */
@@ -164,7 +168,7 @@ export async function describeChangedFiles(
   const gone = (await askDisk(session, () => findGoneFiles(session), PATIENCE_MS)) ?? [];
   const describe = (path: string, ...notes: string[]) => {
     const versions = formerVersionsFolder(session, path);
-    if (existsSync(versions) && readdirSync(versions).some((name) => name.includes(` ${basename(path)}`)))
+    if (existsSync(versions) && readdirSync(versions).some((version) => isVersionOf(path, version)))
       notes.push(`former versions in ${quoteName(versions)}`);
     return notes.length > 0 ? `${quoteName(path)} (${notes.join('; ')})` : quoteName(path);
   };

@@ -399,17 +399,20 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
 test('the agent hears where a document is kept that a command wrote over when the application was closed', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
-  const guests = join(folder, 'Guests.csv');
+  const guests = join(folder, 'Our Guests.csv');
   writeFileSync(guests, 'Ada,allergic to nuts');
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Party', workingDirectory: folder });
-  const command = 'echo Ada > Guests.csv; sleep 30';
+  const command = 'echo Ada > "Our Guests.csv"; sleep 30';
   app.model.script(toolUse('Bash', { command: 'ls' }), toolUse('Bash', { command }));
   await app.manager.sendMessage(session.id, 'Put them in order');
   await eventually(() => expect(readFileSync(guests, 'utf8')).toBe('Ada\n'));
   await app.restart();
+  writeFileSync(join(folder, 'Guests.csv'), 'Of the neighbours');
   app.model.script('It is not done yet.');
   await app.turn(session, 'Is it done?');
-  expect(app.model.turns.at(-1)!.raw).toMatch(/Guests\.csv[^)]*; former versions in/);
+  const { raw } = app.model.turns.at(-1)!;
+  expect(raw).toMatch(/Our Guests\.csv[^)]*; former versions in/);
+  expect(raw).toMatch(/[\\/]Guests\.csv\\" \(now dated [^;)]*\)/);
 });
 
 test('what a command does to hundreds of pictures, in a chat without a folder, is told by their folder', async () => {
