@@ -37,7 +37,8 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
     <a
       href={target || undefined}
       id={id}
-      title={title}
+      // Links to the offers to two clients can read the same.
+      title={title ?? filePath}
       target="_blank"
       rel="noreferrer"
       onClick={follow}

@@ -125,7 +125,9 @@ test.each<[string, string, string?]>([
       {`[link](${target})`}
     </MarkdownRenderer>,
   );
-  expect(fireEvent.click(screen.getByText('link'))).toBe(false);
+  const link = screen.getByText('link');
+  expect(link.title).toBe(kind === 'file' ? address : '');
+  expect(fireEvent.click(link)).toBe(false);
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
 });
 
