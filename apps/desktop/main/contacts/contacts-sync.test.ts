@@ -95,6 +95,17 @@ test('what was deleted or corrected since the last sync stays so, and what is ne
   expect(rows()).toContain('Cy: +1 8');
 });
 
+test('a card of the name of two people whom it does not reach is neither of them', async () => {
+  const people = ['| Ada (client) | Ada Lovelace | +1 7 |', '| Ada (aunt) | Ada Lovelace | +1 8 |'];
+  writeContactsFile(people.join('\n'));
+  await sync();
+  expect(
+    readContactsTable()
+      .rows.map(({ phone }) => phone)
+      .slice(0, 3),
+  ).toEqual(['+1 7', '+1 8', '+1 1, +1 2']);
+});
+
 test('one of two people of a name keeps their row when all that reached them has changed', async () => {
   await sync();
   const path = getContactsFilePath();

@@ -102,10 +102,11 @@ function mergeContactsIntoTable(
   for (const [key, cards] of Map.groupBy(contacts, ({ name }) => keyOf(name))) {
     const named = rowsByName.get(key) ?? [];
     const namesakes = joinCards(cards);
+    const isOnly = namesakes.length === 1 && named.length === 1;
     // All are found before the first row changes: one row can be that of two cards.
     const found = namesakes.map((person) => ({
       person,
-      known: findRow(named, person, change) ?? (namesakes.length === 1 ? named[0] : undefined),
+      known: findRow(named, person, change) ?? (isOnly ? named[0] : undefined),
     }));
     for (const { person, known } of found) {
       const { name, org, title } = person;
