@@ -45,7 +45,7 @@ function findUnseen(seen: Fields, current: Fields, changes: Fields): Fields {
  */
 export class KnownRecords {
   private readonly seen = new Map<string, Fields>();
-  /** What the agents have seen that work for this one, which knows of it from their reports. */
+  /** What this one knows only from a report of an agent that works for it, or from the summary of its own conversation. */
   private readonly reported = new Map<string, Fields>();
 
   /** With those of the agent that this one works for. */
@@ -54,6 +54,12 @@ export class KnownRecords {
   show(id: string, record: object): void {
     this.seen.set(id, { ...this.seen.get(id), ...record });
     this.employer?.reported.set(id, { ...this.employer.reported.get(id), ...record });
+  }
+
+  /** The conversation was summarised, and with it all that the agent had seen. */
+  summarise(): void {
+    for (const [id, record] of this.seen) this.reported.set(id, { ...this.reported.get(id), ...record });
+    this.seen.clear();
   }
 
   /** An answer from which the agent knows records. */

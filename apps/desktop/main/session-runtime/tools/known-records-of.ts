@@ -1,4 +1,5 @@
 import { toolCallsOf } from '@ostral/core/transcript/entry-blocks';
+import { isCompactBoundaryEntry } from '@ostral/core/transcript/entry-predicates';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isTopLevelMessage } from '@ostral/core/transcript/turns';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
@@ -14,8 +15,12 @@ export function knownRecordsOf(session: ToolPlanSession): KnownRecords {
   const records = known.get(session) ?? new KnownRecords();
   if (known.has(session)) return records;
   known.set(session, records);
-  const { entries } = session;
-  for (const { toolUse, result } of entries.filter(isTopLevelMessage).flatMap(toolCallsOf(entries)))
-    if (SERVERS.test(toolUse.name) && !result?.is_error) records.recall(toolResultText(result));
+  const callsOf = toolCallsOf(session.entries);
+  for (const entry of session.entries) {
+    if (isCompactBoundaryEntry(entry)) records.summarise();
+    if (!isTopLevelMessage(entry)) continue;
+    for (const { toolUse, result } of callsOf(entry))
+      if (SERVERS.test(toolUse.name) && !result?.is_error) records.recall(toolResultText(result));
+  }
   return records;
 }

@@ -3,6 +3,7 @@ import { formatContextWindowBeforeCompaction } from '@ostral/core/models/context
 import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
+import { knownRecordsOf } from '../../session-runtime/tools/known-records-of';
 import { adaptContextWindow } from '../build-session-instance';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
 import type { SessionContext } from '../session-context';
@@ -78,6 +79,7 @@ export async function processCompactBoundary(
   session: SessionInstance,
   { uuid, compactMetadata }: AgentEventOf<'compact_boundary'>,
 ): Promise<void> {
+  knownRecordsOf(session).summarise();
   const nextCount = session.compactionCount + 1;
   if (session.tokenUsage)
     context.events.sendUpdate(session, {

@@ -113,3 +113,31 @@ test('the agent hears also what the user has changed of that which a sub-agent h
   expect(await newsWith('When do you look?')).toEqual(["Docket {'cron':'0 9 * * 1-5'}"]);
   expect(await newsWith('Good')).toEqual([]);
 });
+
+test('what the user has changed is not written over by an agent that knows it only from the summary of its conversation', async () => {
+  const { app, session, connect, newsWith } = await setUp();
+  const { taskApi } = connect();
+  await newsWith('Note it', toolUse('mcp__tasks__create_task', { title: 'File by 15 January' }));
+  const [task] = await dataOrThrow(taskApi.listTasks(app.workspace.id, { limit: 1 }, {}), 'No tasks');
+  const { id } = task!;
+  const correct = async () => {
+    await taskApi.patchTask(id, { title: 'File by 29 January' });
+    await newsWith('By when do we file?', toolUse('mcp__tasks__list_tasks', {}));
+    await app.turn(session, '/compact');
+  };
+  const titleAfterUpdate = async () => {
+    await newsWith(
+      'It is urgent',
+      toolUse('mcp__tasks__update_task', { id, title: 'File by 15 January, urgent' }),
+    );
+    return (await dataOrThrow(taskApi.fetchTask(id), 'No task')).title;
+  };
+  await correct();
+  expect(await titleAfterUpdate()).toBe('File by 29 January');
+  // By now the agent has been told.
+  expect(await titleAfterUpdate()).toBe('File by 15 January, urgent');
+  await correct();
+  await app.restart();
+  connect();
+  expect(await titleAfterUpdate()).toBe('File by 29 January');
+});

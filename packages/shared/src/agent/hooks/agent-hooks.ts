@@ -2,7 +2,7 @@ import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import { getSubAgentRules } from '../../prompts/core-prompt';
-import { forgetCallsOf, noteCaller } from '../../session-tools/each-agent';
+import { type Caller, forgetCalls, noteCaller } from '../../session-tools/each-agent';
 import {
   recordTurnPolicyTelemetry,
   recordTurnPolicyToolBatch,
@@ -17,6 +17,11 @@ import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 /** The others write into none of the user's documents. Some last as long as the user works on one. */
 const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!(?:save_to_crm|transform_data)$)|chrome-browser__).+)$`;
 
+const withSubAgentRules = (hookEventName: 'SubagentStart' | 'SessionStart') => ({
+  continue: true,
+  hookSpecificOutput: { hookEventName, additionalContext: getSubAgentRules() },
+});
+
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
   getContext: () => PreToolUseContext,
@@ -24,26 +29,35 @@ export function buildAgentHooks(
   offloadResult: OffloadResult,
   fileGuard?: FileGuard,
 ): Options['hooks'] {
+  const callers = new Map<string | undefined, Caller>();
+  function callerOf(agentId?: string): Caller {
+    const caller = callers.get(agentId) ?? { agentId };
+    callers.set(agentId, caller);
+    return caller;
+  }
   const hook: HookCallback = async (input) => {
     switch (input.hook_event_name) {
       case 'PreToolUse':
-        noteCaller(input.tool_use_id, input.agent_id);
+        noteCaller(input.tool_use_id, callerOf(input.agent_id));
         return runPreToolUseHook(input, getContext());
       case 'PostToolUse':
         return offloadLargeToolResult(input, offloadResult);
       case 'PostToolBatch':
+        forgetCalls(input.tool_calls.map(({ tool_use_id: toolUseId }) => toolUseId));
         recordTurnPolicyToolBatch(getTurnPolicyState(), input.tool_calls);
         recordTurnPolicyTelemetry(getTurnPolicyState(), 'turn_policy.tool_batch_recorded');
         break;
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
-        return {
-          continue: true,
-          hookSpecificOutput: { hookEventName: 'SubagentStart', additionalContext: getSubAgentRules() },
-        };
+        return withSubAgentRules(input.hook_event_name);
+      case 'SessionStart':
+        // Its conversation was summarised. What it saw before, it has from now on only in the words of the summary.
+        callers.delete(input.agent_id);
+        getContext().knownFiles.forgetAll(input.agent_id);
+        if (input.agent_id) return withSubAgentRules(input.hook_event_name);
+        break;
       case 'SubagentStop':
         debug(`[ClaudeAgent] SubagentStop: agent_id=${input.agent_id}`);
-        forgetCallsOf(input.agent_id);
         break;
     }
     return { continue: true };
@@ -94,5 +108,6 @@ export function buildAgentHooks(
     Stop: [{ hooks: [tellOfNews] }],
     SubagentStart: everyCall,
     SubagentStop: everyCall,
+    SessionStart: [{ matcher: 'compact', hooks: [hook] }],
   };
 }

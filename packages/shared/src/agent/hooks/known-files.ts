@@ -52,6 +52,12 @@ export class KnownFiles {
     else this.forgetIfChanged(key, file);
   }
 
+  /** The engine forgets only some of them when it summarises a conversation. */
+  forgetAll(agentId?: string): void {
+    for (const key of this.changedAt.keys())
+      if (key.startsWith(keyOf('', agentId))) this.changedAt.delete(key);
+  }
+
   /** The reason to refuse a call that would undo what the user has done to a file. */
   async refuseWrite(
     toolName: string,
