@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { type OstralSidecar, writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
@@ -15,6 +16,7 @@ function putSession(
   sessionId: string,
   calls: Array<[name: string, input: Record<string, unknown>, result?: string]>,
   members: Partial<OstralSidecar> = {},
+  messages: SessionEntry[] = [],
 ) {
   const sdkCwd = getSessionPath(root, sessionId);
   const rows = calls.map(([name, input], index) => ({
@@ -28,7 +30,7 @@ function putSession(
         ])
       : [],
   );
-  const sdkSessionId = writeEngineTranscript(sdkCwd, [...rows, ...results]);
+  const sdkSessionId = writeEngineTranscript(sdkCwd, [...messages, ...rows, ...results]);
   writeOstralSidecar(root, sessionId, {
     sidecarVersion: 1,
     sessionId,
@@ -84,6 +86,23 @@ test('lists attachments, deliverables and work results once each, newest first',
     { id: 's1:attached:1', source: 'attached', originalPath: '/clients/berg/brief.txt' },
   ]);
   expect(await listSessionFiles(root, 'hidden')).toMatchObject([{ name: 'other.csv' }]);
+});
+
+test('an attached file is as old as its message, however long the chat has gone on since', async () => {
+  const root = tempDir();
+  const messages = [2000, 4000].map((sentAt) => ({
+    ...userEntry(`${sentAt}`, 'Here is the price list'),
+    timestamp: new Date(sentAt).toISOString(),
+  }));
+  const common = { type: 'text', name: 'prices.csv', mimeType: 'text/csv', size: 3, storedPath: '' } as const;
+  const entryExtensionsByUuid = Object.fromEntries(
+    messages.map(({ uuid }) => [
+      uuid,
+      { ostralUserPresentation: { attachments: [{ ...common, id: uuid }] } },
+    ]),
+  );
+  putSession(root, 's1', [], { lastMessageAt: 9000, entryExtensionsByUuid }, messages);
+  expect((await listSessionFiles(root, 's1')).map(({ attachedAt }) => attachedAt)).toEqual([4000, 2000]);
 });
 
 test('pictures that were made are listed, and once when they were presented, too', async () => {

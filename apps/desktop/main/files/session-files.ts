@@ -38,6 +38,9 @@ interface Source {
   stamp: number;
 }
 
+const timeOf = (entry: SessionEntry | undefined, stamp: number) =>
+  new Date(entry?.timestamp ?? stamp).getTime() || stamp;
+
 interface ToolCall extends ToolUseBlock {
   time: number;
 }
@@ -65,14 +68,20 @@ function describePath(path: string) {
   } as const;
 }
 
-function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp }: Source): SessionFile[] {
-  const attachments = Object.values(sidecar?.entryExtensionsByUuid ?? {}).flatMap(
-    (extension) => extension.ostralUserPresentation?.attachments ?? [],
-  );
+function collectAttachedFiles(
+  sidecar: OstralSidecar | null,
+  entries: readonly SessionEntry[],
+  { sessionId, stamp }: Source,
+): SessionFile[] {
+  const messages = new Map(entries.map((entry) => [entry.uuid, entry]));
+  const attachments = Object.entries(sidecar?.entryExtensionsByUuid ?? {}).flatMap(([uuid, extension]) => {
+    const attachedAt = timeOf(messages.get(uuid), stamp);
+    return (extension.ostralUserPresentation?.attachments ?? []).map((file) => ({ ...file, attachedAt }));
+  });
   // A message that was sent anew has them once more.
   const byId = new Map(attachments.map((attachment) => [attachment.id, attachment]));
   return [...byId.values()].map(
-    ({ id, type, name, mimeType, size, storedPath, originalPath, ref, markdownPath }) => ({
+    ({ id, type, name, mimeType, size, storedPath, originalPath, ref, markdownPath, attachedAt }) => ({
       id: `${sessionId}:attached:${id}`,
       source: 'attached',
       name,
@@ -81,14 +90,14 @@ function collectAttachedFiles(sidecar: OstralSidecar | null, { sessionId, stamp 
       size,
       storedPath,
       ...withoutUndefined({ originalPath, sessionRef: asSessionRef(ref), markdownPath }),
-      attachedAt: stamp,
+      attachedAt,
     }),
   );
 }
 
 function toolCallsOf(entry: SessionEntry, stamp: number): ToolCall[] {
   if (entry.type !== 'assistant') return [];
-  const time = new Date(entry.timestamp ?? stamp).getTime() || stamp;
+  const time = timeOf(entry, stamp);
   return blocksOf(entry)
     .filter((block) => block.type === 'tool_use')
     .map((block) => ({ ...block, id: typeof block.id === 'string' ? block.id : String(time), time }));
@@ -198,10 +207,8 @@ export async function collectSessionFiles(
   const sessionPath = getSessionPath(workspaceRootPath, sessionId);
   const engineEntries = await readSdkTranscript(sessionPath).catch(() => []);
   const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
+  const entries = hydrateOstralTranscript(engineEntries, sidecar);
   const engineCwd = expandStoredPath(sidecar?.sdkCwd) ?? sessionPath;
   const source = { sessionId, sessionPath, engineCwd, stamp };
-  return [
-    ...collectAttachedFiles(sidecar, source),
-    ...collectAgentFiles(hydrateOstralTranscript(engineEntries, sidecar), source),
-  ];
+  return [...collectAttachedFiles(sidecar, entries, source), ...collectAgentFiles(entries, source)];
 }
