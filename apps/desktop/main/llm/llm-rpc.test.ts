@@ -100,11 +100,12 @@ test.each([
 test('templates, the default connection and the way back from a custom endpoint', async () => {
   const { setup, setupCustom } = await start();
   await setup({ slug: 'sail-2' });
-  await setup({ slug: 'anthropic-api-1766817000123' });
+  for (const time of ['1766817000123', '1766817000456']) await setup({ slug: `anthropic-api-${time}` });
   await setupCustom();
   await setup({ slug: 'managed-claude' });
   expect(getLlmConnection('sail-2')?.name).toBe('Sail 2');
   expect(getLlmConnection('anthropic-api-1766817000123')?.name).toBe('Anthropic (API Key)');
+  expect(getLlmConnection('anthropic-api-1766817000456')?.name).toBe('Anthropic (API Key) 2');
   expect(getDefaultLlmConnection()).toBe('custom');
   expect(await setup({ slug: 'custom', baseUrl: '' })).toEqual({ success: true });
   expect(getLlmConnection('custom')).toMatchObject({ providerType: 'anthropic', authType: 'api_key' });

@@ -10,6 +10,7 @@ import { resolveRuntimeModelSelection } from '@ostral/core/models/model-selectio
 import {
   addLlmConnection,
   getLlmConnection,
+  getLlmConnections,
   setDefaultLlmConnection,
   updateLlmConnection,
 } from '@ostral/shared/config/llm-connections';
@@ -102,10 +103,18 @@ function promoteToDefault(slug: string): void {
   else ipcLog.warn(`Failed to promote new LLM connection to global default: ${slug}`);
 }
 
+/** Whoever adds a new key beside the old one, and names neither, has to know which to delete. */
+function withFreeName(connection: LlmConnection): LlmConnection {
+  const taken = getLlmConnections().map(({ name }) => name);
+  let { name } = connection;
+  for (let number = 2; taken.includes(name); number += 1) name = `${connection.name} ${number}`;
+  return { ...connection, name };
+}
+
 export async function setupConnection(setup: LlmConnectionSetup, deps: LlmDeps): Promise<LlmOutcome> {
   const { slug, baseUrl } = setup;
   const existing = getLlmConnection(slug);
-  const base = existing ?? createBuiltInConnection(slug, { proxyUrl: deps.proxyUrl, baseUrl });
+  const base = existing ?? withFreeName(createBuiltInConnection(slug, { proxyUrl: deps.proxyUrl, baseUrl }));
   const changes = collectChanges(base, setup);
   const connection = { ...base, ...changes };
   const problem = findProblem(connection, changes);
