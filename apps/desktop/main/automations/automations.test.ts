@@ -597,11 +597,17 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
   expect(automation.enabled).toBe(true);
   expect(nextRuns).toHaveLength(3);
 
-  const broken = { ...HOURLY, id: 'broken', name: 'Old', cron: 'H 9 * * *' };
+  const broken = {
+    ...HOURLY,
+    id: 'broken',
+    name: 'Old',
+    cron: 'H 9 * * *',
+    workingDirectory: '/clients/huber',
+  };
   writeFiles(root, { 'automations.json': JSON.stringify({ automations: [broken, automation] }) });
   expect(await call('list_automations')).toMatchObject({
     automations: [
-      { scheduleProblem: 'Cron expression must not contain "H"' },
+      { scheduleProblem: 'Cron expression must not contain "H"', workingDirectory: '/clients/huber' },
       { humanSchedule: expect.stringContaining('only on Friday') },
     ],
   });

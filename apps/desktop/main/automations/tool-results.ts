@@ -72,6 +72,8 @@ function describeRun({ status, isUnderWay, startedAt, completedAt = startedAt }:
 export function toListEntry(automation: Automation, lastRun: AutomationRun | undefined) {
   return {
     automation: toToolView(automation),
+    // The same prompt can run in the folders of two clients.
+    workingDirectory: automation.workingDirectory,
     ...putScheduleIntoWords(automation),
     lastRun: lastRun ? describeRun(lastRun) : null,
   };
