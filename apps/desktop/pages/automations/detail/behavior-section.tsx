@@ -1,7 +1,8 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { UpdateAutomationInput } from '@ostral/core/automations/automation-input';
+import { toHomeRelative } from '../../composer/working-directory/folder-paths';
 import { formatCount } from '../../settings/usage/usage-format';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useHomeDir, useIntegrations } from '../../stores/data/data-hooks';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { AutomationEffortSelect, AutomationModelSelect } from '../model-selects';
@@ -21,6 +22,8 @@ export function AutomationBehaviorSection({
   onUpdate,
 }: AutomationBehaviorSectionProps) {
   const appCount = useIntegrations().data.length;
+  const homeDir = useHomeDir() ?? '';
+  const { workingDirectory: folder } = automation;
   return (
     <SettingsSection title="Behavior">
       <SettingsCard>
@@ -38,6 +41,10 @@ export function AutomationBehaviorSection({
               onEffortChange={(effort) => onUpdate({ effort })}
             />
           </SettingsRow>
+        )}
+        {/* The same prompt can run in the folders of two clients. */}
+        {folder && folder !== 'none' && (
+          <SettingsRow label="Working directory" description={toHomeRelative(folder, homeDir)} />
         )}
         <SettingsRow label="Run history" description="Generated run sessions kept">
           <span className="text-muted-foreground text-sm">
