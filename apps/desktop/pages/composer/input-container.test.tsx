@@ -106,7 +106,7 @@ test('Enter and clicks count only once the form, or the draft that comes back, h
   for (const time of [600, 700]) {
     expect(form.onResponse).not.toHaveBeenCalled();
     now.mockReturnValue(time);
-    await userEvent.click(screen.getByText('Submit answers'));
+    await userEvent.click(screen.getByRole('button', { name: 'Close without an answer' }));
   }
   expect(form.onResponse).toHaveBeenCalledOnce();
 

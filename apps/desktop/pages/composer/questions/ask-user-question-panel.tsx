@@ -58,6 +58,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   const panelRef = useRef<HTMLFieldSetElement>(null);
 
   const isLast = currentIndex === questions.length - 1;
+  const advance = advanceAction(state);
   const questionTextId = useId();
 
   function respond(answered: AskUserQuestionPanelState): void {
@@ -162,7 +163,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
         <Button variant="ghost" size="sm" onClick={() => dispatch({ type: 'skip-current' })}>
           Skip
         </Button>
-        <Button size="sm" onClick={() => perform(advanceAction(state))}>
+        <Button size="sm" disabled={!advance} onClick={() => advance && perform(advance)}>
           {isLast ? 'Submit answers' : 'Next'}
         </Button>
       </div>

@@ -14,17 +14,20 @@ export function isWriting({ key, metaKey, ctrlKey, altKey }: Key): boolean {
   return /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
 }
 
-export function advanceAction({ currentIndex, questions }: AskUserQuestionPanelState): QuestionKeyAction {
-  return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
-}
-
-/**
- * Enter must not send a question unanswered: when it opens, the row that has the focus is not chosen yet, and the row for
- * the user's own words is chosen before there are any.
- */
 export function isAnswered(state: AskUserQuestionPanelState): boolean {
   const question = state.questions[state.currentIndex];
   return question !== undefined && buildAskUserQuestionAnswers(state)[question.id]?.answers.length !== 0;
+}
+
+/**
+ * A question is left with an answer, or by "Skip": the row that has the focus when it opens looks chosen, and the row for the
+ * user's own words is chosen before there are any.
+ */
+export function advanceAction(state: AskUserQuestionPanelState): QuestionKeyAction | undefined {
+  const { currentIndex, questions, answers } = state;
+  const isSkipped = answers[questions[currentIndex]?.id ?? '']?.kind === 'skipped';
+  if (!isSkipped && !isAnswered(state)) return undefined;
+  return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
 }
 
 /**

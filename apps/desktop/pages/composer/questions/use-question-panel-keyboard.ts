@@ -66,8 +66,7 @@ export function useQuestionPanelKeyboard(
         event.key === 'Enter' && isAnswered(state)
           ? advanceAction(state)
           : resolveQuestionKeyAction(event, state, false);
-      // A shortcut that was meant for something else must not send the question unanswered.
-      if (!action || (action.type === 'submit' && !isAnswered(state))) return;
+      if (!action) return;
       if (!isWriting(event)) event.preventDefault();
       event.stopImmediatePropagation();
       focusRow(panel);

@@ -26,13 +26,13 @@ const SEND = '{Control>}{Enter}{/Control}';
 
 test.each([
   [`{ArrowDown}{Enter}{Enter}{ArrowDown}{Enter}note ${SEND}`, ['B'], ['A', 'B', 'note']],
-  [`my 1st{Enter}{Enter}{Enter}${SEND}`, ['my 1st'], []],
+  [`my 1st{Enter}{Enter}{Enter}${SEND}{Escape}${SEND}`, ['my 1st'], []],
   [`1500{Enter}12${SEND}`, ['1500'], ['12']],
   [`2{Escape}1{Enter}{ArrowDown}{Enter}${SEND}`, ['21'], ['B']],
   [`{Enter}{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
-  [`{Enter}{Enter}${SEND}`, ['A'], []],
-  [`{Enter>4/}{Enter}${SEND}`, ['A'], []],
-  [`{ArrowDown}{ArrowDown}{Enter}mine{Enter}${SEND}`, ['mine'], []],
+  [`{Enter}{Enter}${SEND}{Escape}${SEND}`, ['A'], []],
+  [`{Enter>4/}{Enter}${SEND}{Escape}${SEND}`, ['A'], []],
+  [`{ArrowDown}{ArrowDown}{Enter}mine{Enter}${SEND}{Escape}${SEND}`, ['mine'], []],
   [`{Enter}{ArrowRight}{ArrowLeft}{ArrowDown}${SEND}{Escape}${SEND}`, ['B'], []],
   [`{Enter}{ArrowRight}unsure{Escape}{Escape}${SEND}`, ['A'], []],
 ])('the keys %s answer the questions', async (keys, one, many) => {
@@ -86,7 +86,7 @@ test("an answer that was begun is still there after a look at another chat's que
   expect(screen.getByText('Delete?')).toBeDefined();
   other.unmount();
   render(panel('one'));
-  await userEvent.keyboard(`{Enter}${SEND}`);
+  await userEvent.keyboard(`{Enter}{Escape}${SEND}`);
   expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
 
@@ -114,10 +114,11 @@ test('from another control, typing answers, but no arrow and no shortcut that wa
   other.remove();
 });
 
-test('skipping the last question leaves the sending to the user', async () => {
+test('a question is sent once it is answered or skipped, not while its first row only has the focus', async () => {
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'skipped', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
+  await userEvent.click(screen.getByText('Submit answers'));
   await userEvent.keyboard('{Enter}');
   await userEvent.click(screen.getByText('Skip'));
   expect(onResponse).not.toHaveBeenCalled();
@@ -154,6 +155,6 @@ test('an answer that was begun in a window that has closed is marked in the next
   sessionStore.setInput(answerDraftId(request, one), 'my first');
   const onResponse = vi.fn();
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
-  await userEvent.keyboard(`{Enter}${SEND}`);
+  await userEvent.keyboard(`{Enter}{Escape}${SEND}`);
   expect(onResponse.mock.calls[0]?.[0].answers.one).toEqual({ answers: ['my first'] });
 });
