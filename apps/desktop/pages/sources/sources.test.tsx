@@ -13,7 +13,7 @@ import { render } from '../ui/render.fixture';
 import { AddAppGuide } from './add-app-guide';
 import { AuthRequestRow } from './auth-request/auth-request-row';
 import { SourcePage } from './detail/source-page';
-import { findExpiredAccountId } from './expired-account';
+import { findExpiredAccount } from './expired-account';
 import { groupSources } from './list/source-groups';
 import { SkillLaunchGateProvider } from './skill-launch-gate';
 import { useConnectAttempts } from './use-connect-attempts';
@@ -107,7 +107,10 @@ test('a check for new apps says so when the list has a fault', async () => {
 
 test("a chat's card renews the expired account, waits for the browser, and can be cancelled or refused", async () => {
   const main = showAuthRequest({ 'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }) });
-  useDataStore.setState({ integrations: [gmail] });
+  const [first, second] = gmail.connectedAccounts ?? [];
+  const connectedAccounts = [first!, { ...second!, accountLabel: 'ada@home.example' }];
+  act(() => useDataStore.setState({ integrations: [{ ...gmail, connectedAccounts }] }));
+  expect(screen.getByText('Connect ada@home.example so that Ostral can continue')).toBeTruthy();
   await userEvent.click(button('Connect'));
   await userEvent.click(button('Cancel'));
   expect(main.sent('integrations.connect')).toEqual([
@@ -126,12 +129,9 @@ test("a chat's card renews the expired account, waits for the browser, and can b
 });
 
 test('a card for one account renews that one, and not another', () => {
-  expect(['gmail', 'gmail-2', 'gmail-3', 'zoom'].map((slug) => findExpiredAccountId([gmail], slug))).toEqual([
-    'second',
-    'second',
-    undefined,
-    undefined,
-  ]);
+  expect(
+    ['gmail', 'gmail-2', 'gmail-3', 'zoom'].map((slug) => findExpiredAccount([gmail], slug)?.id),
+  ).toEqual(['second', 'second', undefined, undefined]);
 });
 
 test('an app that is connected again at once can still be cancelled', async () => {

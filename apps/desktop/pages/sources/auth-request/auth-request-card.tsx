@@ -11,6 +11,8 @@ export type InteractionState = 'inactive' | 'cancelling' | 'submitting' | 'cooli
 
 interface AuthRequestCardProps {
   request: AuthElicitationView;
+  /** Whose sign-in has expired. In a browser that knows several, the user has to choose the same again. */
+  account?: string;
   interactionState: InteractionState;
   localError?: string;
   onAuthorize(): void;
@@ -70,6 +72,7 @@ function finalContent({
 }
 
 function pendingContent({
+  account = 'this app',
   interactionState,
   localError,
   onAuthorize,
@@ -100,7 +103,7 @@ function pendingContent({
     };
   }
   return {
-    description: error || 'Connect this app so that Ostral can continue',
+    description: error || `Connect ${account} so that Ostral can continue`,
     rightSlot: interactionState !== 'inactive' && (
       <>
         <RefuseButton onRefuse={onRefuse} />

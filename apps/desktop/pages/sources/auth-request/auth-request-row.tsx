@@ -5,10 +5,10 @@ import { useEffect, useState } from 'react';
 import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
-import { useDataStore } from '../../stores/data/data-state';
+import { useIntegrations } from '../../stores/data/data-hooks';
 import { sessionStore } from '../../stores/session/session-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { findExpiredAccountId } from '../expired-account';
+import { findExpiredAccount } from '../expired-account';
 import { useSkillLaunchGate } from '../skill-launch-gate';
 import { AuthRequestCard, type InteractionState } from './auth-request-card';
 import { PageRequestRow } from './page-request-row';
@@ -31,6 +31,7 @@ export function AuthRequestRow(props: AuthRequestRowProps) {
 function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = true }: AuthRequestRowProps) {
   const { requestId, sourceSlug } = request;
   const { gateConnect } = useSkillLaunchGate();
+  const expired = findExpiredAccount(useIntegrations().data, sourceSlug);
   const [state, setState] = useState<InteractionState>('ready');
   const [localError, setLocalError] = useState<string>();
 
@@ -56,7 +57,7 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
       const { status } = await rpc('integrations.connect', {
         workspaceId,
         id: sourceSlug,
-        sourceId: findExpiredAccountId(useDataStore.getState().integrations, sourceSlug),
+        sourceId: expired?.id,
         sessionContext: { sessionId, authRequestId: requestId },
       });
       if (status === 'connected') setState('ready');
@@ -93,6 +94,7 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
   return (
     <AuthRequestCard
       request={request}
+      account={expired?.label ?? expired?.accountLabel}
       interactionState={isInteractive ? state : 'inactive'}
       localError={localError}
       onAuthorize={() => gateConnect(sourceSlug, () => void connect())}

@@ -12,7 +12,7 @@ import {
   DialogPanel,
   DialogTitle,
 } from '../../ui/dialog';
-import { expiredAccountId } from '../expired-account';
+import { expiredAccount } from '../expired-account';
 import { useConnectAttempts } from '../use-connect-attempts';
 import { CapabilityRow, MissingAppRow } from './requirement-rows';
 import { useHeldSend } from './use-held-send';
@@ -66,7 +66,7 @@ export function PreconditionGateDialog({ failure }: { failure: PreconditionFailu
                 slug={slug}
                 integration={integration}
                 connecting={connecting.has(slug)}
-                onConnect={() => void connect(slug, expiredAccountId(integration))}
+                onConnect={() => void connect(slug, expiredAccount(integration)?.id)}
                 onAdd={loaded && !error && !integration ? openApps : undefined}
               />
             );
