@@ -2,7 +2,7 @@ import { listOf } from '@ostral/core/json/loose-values';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { CardContent } from './action-card';
 import { messageRecipients } from './message-recipients';
-import { attachmentsOf } from './params/attachments';
+import { type AttachmentRef, attachmentsOf } from './params/attachments';
 import { lastWholeDay } from './params/calendar-event';
 import { emailDestinationView } from './params/email-destination';
 import { describeReplyTarget } from './reply-addressees';
@@ -28,7 +28,11 @@ function describeRecipients(card: CardContent): string | null {
 }
 
 /** In words that stay right: they are read, searched and copied long after the card, or its account, is gone. */
-export function describeSent(card: CardContent, account: string | null): SentText {
+export function describeSent(
+  card: CardContent,
+  account: string | null,
+  folderOf: (file: AttachmentRef) => string = () => '',
+): SentText {
   const { params } = card;
   const lastDay = lastWholeDay(trimmedText(params.start_time) ?? '', trimmedText(params.end_time) ?? '');
   const lines = {
@@ -44,7 +48,10 @@ export function describeSent(card: CardContent, account: string | null): SentTex
     Location: params.location,
     Guests: listOf(params.attendees).join(', '),
     Files: attachmentsOf(params)
-      .map(({ filename }) => filename)
+      .map((file) => {
+        const folder = folderOf(file);
+        return folder ? `${file.filename} (${folder})` : file.filename;
+      })
       .join(', '),
   };
   const header = Object.entries(lines).flatMap(([label, value]) => {

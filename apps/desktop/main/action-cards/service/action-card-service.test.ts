@@ -82,8 +82,9 @@ describe('sending', () => {
           awaitedReplyNote: expect.stringContaining('is armed'),
           replyAwaitedUntil: expect.any(Number),
           sent: {
-            header:
-              'From: ada@example.com\nTo: bo@example.com\nCc: cy@example.com, di@example.com\nSubject: Lunch\nFiles: menü 1.txt',
+            header: expect.stringMatching(
+              /^From: ada@example.com\nTo: bo@example.com\nCc: cy@example.com, di@example.com\nSubject: Lunch\nFiles: menü 1.txt \(.*ostral-test-.*\)$/,
+            ),
             message: 'One?',
           },
         },

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { renderAwaitedReplyAgentNote } from '@ostral/action-cards-core/awaited-reply';
@@ -10,6 +11,7 @@ import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { type ActionCardStatus, CLOSED_STATUSES, OPEN_STATUSES } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { folderLabel } from '@ostral/core/files/folder-label';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
@@ -320,6 +322,9 @@ export class ActionCardService {
     const awaitedReplyNote =
       awaitedReply && renderAwaitedReplyAgentNote(awaitedReply, isOfferedByBackend('replyDetection'));
     const { endings, userChanges } = this.context;
+    // The offers to two clients can have one name.
+    const folderOf = (file: AttachmentRef) =>
+      folderLabel(userChanges.sourceOf(id, file.id)?.path ?? '', homedir());
     const files = userChanges.nameFiles(card).map((file) => quoteName(file));
     const changedByUser = userChanges.fieldsOf(id).map((field) => {
       if (field === 'accountSlug') return `account to ${accountSlug}`;
@@ -337,7 +342,9 @@ export class ActionCardService {
         ...(changedByUser.length > 0 && { changedByUser }),
         ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
-        ...(resolution === 'executed' && { sent: describeSent(card, await this.nameAccount(card)) }),
+        ...(resolution === 'executed' && {
+          sent: describeSent(card, await this.nameAccount(card), folderOf),
+        }),
         ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),
       });
     } catch (error) {
