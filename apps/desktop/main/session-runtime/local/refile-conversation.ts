@@ -1,10 +1,10 @@
 import { existsSync, realpathSync } from 'node:fs';
-import { cp, readFile, rm } from 'node:fs/promises';
+import { cp, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { atomicWriteFile } from '@ostral/shared/files/atomic-write';
-import { renameFolder, renameFolderInTranscript } from '@ostral/shared/sessions/engine/rename-folder';
+import { renameFolder, renameFolderInRow } from '@ostral/shared/sessions/engine/rename-folder';
 import { sdkProjectDirFromCwd } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { rewriteLines } from '@ostral/shared/sessions/engine/transcript-lines';
 import {
   type BoundSession,
   localClaudeSdkRuntimeBindingFromSession,
@@ -54,13 +54,10 @@ export async function refileConversation(
       string,
     ];
     if (await move(former, current)) renamed.push([former, current]);
-    if (renamed.length > 0) {
-      const transcript = await readFile(target, 'utf8');
-      await atomicWriteFile(
-        target,
-        renamed.reduce((text, folders) => renameFolderInTranscript(text, ...folders), transcript),
+    if (renamed.length > 0)
+      await rewriteLines(target, (lines) =>
+        lines.map((line) => renamed.reduce((text, folders) => renameFolderInRow(text, ...folders), line)),
       );
-    }
   }
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });
   if (!keepsPaths && session.workingDirectory === from) session.workingDirectory = to;

@@ -22,10 +22,7 @@ const withoutPictures = (blocks: ContentBlock[]): ContentBlock[] =>
 function withoutSeenFiles(entry: SessionEntry): SessionEntry {
   const isOwn: boolean = isUserMessage(entry);
   if (entry.type !== 'user' || isOwn) return entry;
-  const message = { ...entry.message, content: withoutPictures(blocksOf(entry)) };
-  // Where the engine keeps them a second time.
-  const row = { ...entry, message, toolUseResult: undefined };
-  return row;
+  return { ...entry, message: { ...entry.message, content: withoutPictures(blocksOf(entry)) } };
 }
 
 /** Null for a session that has no stored conversation yet. */

@@ -8,10 +8,7 @@ export function renameFolder(json: string, from: string, to: string): string {
   );
 }
 
-/** The same for an engine's transcript. What the model thought is signed, and stays as it was. */
-export function renameFolderInTranscript(jsonl: string, from: string, to: string): string {
-  return jsonl
-    .split('\n')
-    .map((line) => (line.includes(THOUGHT) ? line : renameFolder(line, from, to)))
-    .join('\n');
+/** The same for a row of an engine's transcript. What the model thought is signed, and stays as it was. */
+export function renameFolderInRow(line: string, from: string, to: string): string {
+  return line.includes(THOUGHT) ? line : renameFolder(line, from, to);
 }

@@ -5,6 +5,7 @@ import { buffer as readBuffer } from 'node:stream/consumers';
 import { getEngineProjectsDir } from '../../agent/launch/sdk-config';
 import { findFolder, isOutOfReach } from '../../files/folder-reach';
 import { debug } from '../../logging/debug';
+import { linesOf } from './transcript-lines';
 
 /** Names one transcript of the agent engine. */
 export interface SdkTranscriptBinding {
@@ -86,17 +87,13 @@ export function findSdkSessionStoreFilePath(sdkSessionId: string): Promise<strin
 /** The engine's own records, such as whole requests, can be most of a transcript. They begin with their type. */
 const OWN_RECORD = /^\{"type":"(?!(?:user|assistant|system|attachment)")/;
 const MAX_TYPE_LENGTH = 40;
-/** Buffers find a byte many times faster than a text. */
-const LINE_FEED = 10;
 
 /** The rows of the conversation. The engine's own records are passed over unread. */
 function parseSessionStoreJsonl(contents: Buffer): unknown[] {
   const rows: unknown[] = [];
-  for (let start = 0, end = 0; start < contents.length; start = end + 1) {
-    end = contents.indexOf(LINE_FEED, start);
-    if (end < 0) end = contents.length;
-    if (OWN_RECORD.test(contents.toString('latin1', start, start + MAX_TYPE_LENGTH))) continue;
-    const line = contents.toString('utf8', start, end).trim();
+  for (const bytes of linesOf(contents)) {
+    if (OWN_RECORD.test(bytes.toString('latin1', 0, MAX_TYPE_LENGTH))) continue;
+    const line = bytes.toString().trim();
     try {
       if (line) rows.push(JSON.parse(line));
     } catch {
@@ -125,7 +122,7 @@ export async function readSessionStoreFileEnd(
   const start = ((await statOrNull(path))?.size ?? 0) - byteCount;
   if (start <= 0) return null;
   const end = await readBuffer(createReadStream(path, { start, highWaterMark: byteCount }));
-  return parseSessionStoreJsonl(end.subarray(end.indexOf(LINE_FEED) + 1));
+  return parseSessionStoreJsonl(end.subarray(end.indexOf('\n') + 1));
 }
 
 /** The rows of a transcript in file order; null when there is no such file. */

@@ -70,6 +70,18 @@ test.each(['<command-name>/x</command-name>', '<local-command-stdout>', '<skill>
   },
 );
 
+test('leaves out the pictures that the agent was shown, which are too much for a window after a few weeks', () => {
+  const picture = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } };
+  const text = { type: 'text', text: 'A fox' };
+  const rowWith = (...content: object[]) => user([{ type: 'tool_result', tool_use_id: 't', content }]);
+  const row = { ...rowWith(text, picture), toolUseResult: { file: { base64: 'AAAA' } } };
+  expect(project(row)).toEqual({
+    ...rowWith(text, { type: 'image' }),
+    session_id: 'E',
+    parent_tool_use_id: null,
+  });
+});
+
 test.each([
   [duringTurn([{ type: 'text', text: 'x' }]), { type: 'user', uuid: 'u', message: { role: 'user' } }],
   [

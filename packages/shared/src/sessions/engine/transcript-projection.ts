@@ -113,6 +113,16 @@ function asTyped(message: EngineRow): EngineRow {
   };
 }
 
+/** Of a file that the agent was shown, what kind it is. The pictures of a few weeks are too much for a window, or for one text. */
+function withoutShownFiles(blocks: unknown): unknown {
+  if (!Array.isArray(blocks)) return blocks;
+  return blocks.map((block) => {
+    if (!isRecord(block)) return block;
+    if (block.type === 'image' || block.type === 'document') return { type: block.type };
+    return block.type === 'tool_result' ? { ...block, content: withoutShownFiles(block.content) } : block;
+  });
+}
+
 function projectUserRow(row: EngineRow, sdkSessionId: string, context: ProjectionContext): EngineRow | null {
   if (!isRecord(row.message)) return null;
   const message = asTyped(row.message);
@@ -122,8 +132,12 @@ function projectUserRow(row: EngineRow, sdkSessionId: string, context: Projectio
       return null;
     case 'task-notification':
       return projectTaskNotification(row, rowClass.text, sdkSessionId);
-    case 'tool-result':
-      return normalizeCommonTranscriptFields(row, sdkSessionId);
+    case 'tool-result': {
+      // The engine keeps the result a second time.
+      const { toolUseResult: _copy, ...result } = row;
+      const content = withoutShownFiles(message.content);
+      return normalizeCommonTranscriptFields({ ...result, message: { ...message, content } }, sdkSessionId);
+    }
     case 'visible-user':
       return applyProjectedUserBadges(
         normalizeCommonTranscriptFields({ ...row, message }, sdkSessionId),
