@@ -7,7 +7,8 @@ import { readJson } from '../http/json';
 import { answerPage } from '../http/page';
 import { renderSharedChat, sharedChat } from './shared-chat';
 
-const limitSize = limitBody(25, 'A shared chat');
+/** The web pages that an agent has read in a chat of a few weeks come to some 100 MB. */
+const limitSize = limitBody(250, 'A shared chat');
 
 export const sharesFamily: Family = {
   name: 'shares',

@@ -80,12 +80,14 @@ test('a shared table has the rows that the chat shows from a file, and no more o
   expect(page).not.toContain('secret');
 });
 
-test('photos that the agent has looked at do not make a chat too large to share', async () => {
+test('the photos and pages that the agent has looked at do not make a chat too large to share', async () => {
   const { context, session, converse } = await setUp();
   const data = 'A'.repeat(13 * 1024 ** 2);
   const photo = { type: 'image' as const, source: { type: 'base64', media_type: 'image/jpeg', data } };
   converse('Marked.', assistantEntry('r', [{ type: 'tool_use', id: 't', name: 'Read', input: {} }]), {
-    ...userEntry('p', [{ type: 'tool_result', tool_use_id: 't', content: [photo] }]),
+    ...userEntry('p', [
+      { type: 'tool_result', tool_use_id: 't', content: [photo, { type: 'text', text: `${data}${data}` }] },
+    ]),
     toolUseResult: { type: 'image', file: { base64: data } },
   });
   expect(await shareToViewer(context, session.id)).toMatchObject({ success: true });
