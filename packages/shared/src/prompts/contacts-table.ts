@@ -96,7 +96,8 @@ const entriesOf = ({ phone, email }: ContactsRow) => listEntries(`${phone},${ema
 
 /** Two people of one name are told apart by what reaches them. */
 function isOnePerson(known: ContactsRow, row: ContactsRow): boolean {
-  if (row.canonicalName && row.canonicalName !== known.canonicalName) return false;
+  const names = [known, row].flatMap(({ canonicalName }) => keyOf(canonicalName) || []);
+  if (new Set(names).size > 1) return false;
   const [entries, others] = [entriesOf(known), entriesOf(row)];
   return (
     entries.length === 0 || others.length === 0 || others.some((entry) => isAmongEntries(entries, entry))

@@ -40,13 +40,16 @@ test('two people of one name stay two, with what reaches each of them', () => {
     '| Hans Weber | Hans Weber | +49 151 1234567 | hans@kanzlei.example | client |',
     '| Hans Weber | Hans Weber | | hw@example.com | tenant |',
     '| Hans Weber | Hans Weber | 0151 1234567 | | golf |',
-    '| hans weber | Hans Weber | +49 160 2 | HW@example.com | |',
+    '| hans weber | hans weber | +49 160 2 | HW@example.com | |',
+    '| Mom | | +39 06 1234567 | | |',
+    '| Mom | Maria Rossi | +39 06 1234567 | | |',
   ];
   writeFiles(configDir, { 'memory/contacts.md': rows.join('\n') });
   const text = readPromptTemplate('relationship');
   expect(parseContactsTable(text).rows).toMatchObject([
     { mention: 'Hans Weber', email: 'hans@kanzlei.example', relationship: 'client; golf' },
     { mention: 'Hans Weber (hw@example.com)', phone: '+49 160 2', relationship: 'tenant' },
+    { mention: 'Mom', canonicalName: 'Maria Rossi' },
   ]);
   expect(formatContactsTable(parseContactsTable(text))).toBe(text);
 });
