@@ -123,13 +123,16 @@ test('one of two people of a name keeps their row when all that reached them has
   ]);
 });
 
-test('a person whose number and address are on two cards keeps one row when the number changes', async () => {
+test('a person whose number and address are on two cards keeps their rows when the number changes', async () => {
   await sync();
-  writeContactsFile('| Ada | Ada Yonath | +1 5 | yonath@example.com | Tenant |\n');
+  writeContactsFile(
+    '| Ada | Ada Yonath | +1 5 | yonath@example.com | Tenant |\n| My tenant | Ada Yonath | +1 5 |\n',
+  );
   changeNumber('+1 8');
   await sync();
   expect(readContactsTable().rows).toMatchObject([
     { phone: '+1 8', email: 'yonath@example.com', relationship: 'Tenant' },
+    { mention: 'My tenant', phone: '+1 8' },
   ]);
 });
 

@@ -61,16 +61,14 @@ interface Change {
   now: ReadonlySet<string>;
 }
 
-/** The row with what reaches a person, or reached them at the last merge: all of it may have changed. */
-function findRow(
-  rows: readonly ContactsRow[],
-  person: AddressBookContact,
-  { before }: Change,
-): ContactsRow | undefined {
-  const reachedBefore = (entry: string) => person.cards.some((card) => before.has(stampOf(card, entry)));
-  const find = (isOf: (entries: string[]) => boolean) =>
-    rows.find(({ phone, email }) => isOf(listEntries(`${phone},${email}`)));
-  return find((entries) => isReachedBy(person, entries)) ?? find((entries) => entries.some(reachedBefore));
+/**
+ * The rows with what reaches a person, or reached them at the last merge: all of it may have changed. Whom the user calls
+ * "Mom" and "Maria" has two.
+ */
+function findRows(rows: readonly ContactsRow[], person: AddressBookContact, { before }: Change) {
+  const isOf = (entry: string) =>
+    isReachedBy(person, [entry]) || person.cards.some((card) => before.has(stampOf(card, entry)));
+  return rows.filter(({ phone, email }) => listEntries(`${phone},${email}`).some(isOf));
 }
 
 /** Only what has changed in the address book: the user and the agent delete, correct and add, too. */
@@ -106,14 +104,16 @@ function mergeContactsIntoTable(
     // All are found before the first row changes: one row can be that of two cards.
     const found = namesakes.map((person) => ({
       person,
-      known: findRow(named, person, change) ?? (isOnly ? named[0] : undefined),
+      known: isOnly ? named : findRows(named, person, change),
     }));
     for (const { person, known } of found) {
       const { name, org, title } = person;
-      const phone = applyChange(name, listEntries(known?.phone ?? ''), person.phones, change).join(', ');
-      const email = applyChange(name, listEntries(known?.email ?? ''), person.emails, change).join(', ');
-      if (known) updateRow(known, phone, email);
-      if (known || !(phone || email)) continue;
+      const merge = (cell: string, listed: string[]) =>
+        applyChange(name, listEntries(cell), listed, change).join(', ');
+      for (const row of known)
+        updateRow(row, merge(row.phone, person.phones), merge(row.email, person.emails));
+      const [phone, email] = [merge('', person.phones), merge('', person.emails)];
+      if (known.length > 0 || !(phone || email)) continue;
 
       const mention = chooseMention(person, mentions);
       mentions.add(keyOf(mention));
