@@ -177,7 +177,7 @@ function collectAgentFiles(entries: readonly SessionEntry[], source: Source): Se
     if (failed.has(call.id)) continue;
     const result = parseWorkResultToolCall(call.name, call.input);
     const file = result && buildWorkResultFile(result, call, source);
-    if (file) presented.set(file.url ?? file.storedPath, file);
+    if (file) presented.set(file.url ?? file.originalPath ?? file.storedPath, file);
     const writtenPath = pickWrittenFilePath(call);
     const path = writtenPath && expandPath(writtenPath, source.engineCwd);
     if (path)
