@@ -39,6 +39,11 @@ test('a workspace that is switched on runs, shows as unread, and is cleared by a
   await entry.getByRole('button', { name: 'Rusty', exact: true }).click();
   await expect(page.getByText('Nothing needs you today.')).toBeVisible();
   await expect(entry).toHaveAttribute('data-heartbeat-state', 'idle');
+  // The companion leads only to the latest.
+  await page.keyboard.press('ControlOrMeta+k');
+  await page.keyboard.type('needs you today');
+  await expect(page.getByRole('option', { name: 'Nothing needs you today.' })).toBeVisible();
+  await page.keyboard.press('Escape');
 
   await openHeartbeatSettings();
   await page.getByRole('button', { name: 'Reset', exact: true }).click();

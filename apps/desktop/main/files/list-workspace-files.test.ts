@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { assistantEntry, userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { type OstralSidecar, writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
@@ -77,12 +78,17 @@ test('lists attachments, deliverables and work results once each, newest first',
   putSession(root, 'hidden', [['Write', { file_path: '/work/other.csv' }]], { hidden: true });
   const run = { hidden: true, triggeredBy: { automationId: 'monthly' } };
   putSession(root, 'run', [['Write', { file_path: '/work/closing.csv' }]], run);
+  const writes = [join(getMemoryDir(), 'heartbeat.md'), '/work/briefing.md'].map(
+    (path): [string, Record<string, unknown>] => ['Write', { file_path: path }],
+  );
+  putSession(root, 'heartbeat', writes, { hidden: true, label: 'heartbeat' });
 
   expect(await listWorkspaceFiles(root)).toMatchObject([
     { name: 'plan.pdf', originalPath: '/clients/berg/plan.pdf', sessionRef: 'downloads/plan-2.pdf' },
     { id: 's1:work_result_link:t5', name: 'example.com' },
     { name: 'Report', sessionRef: 'downloads/report.pdf', storedPath: report, attachmentType: 'pdf' },
     { id: 's1:agent_write:t2', name: 'leads.csv', mimeType: 'text/csv' },
+    { sessionId: 'heartbeat', name: 'briefing.md' },
     { sessionId: 'run', name: 'closing.csv' },
     { id: 's1:attached:1', source: 'attached', originalPath: '/clients/berg/brief.txt' },
   ]);

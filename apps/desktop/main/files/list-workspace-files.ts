@@ -1,6 +1,9 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { isFindable } from '@ostral/core/sessions/is-findable';
+import { getMemoryDir } from '@ostral/shared/config/config-dir';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { readStoredSessionMetadata, type SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import { collectSessionFiles, type SessionFile } from './session-files';
@@ -56,7 +59,12 @@ export async function listWorkspaceFiles(workspaceRootPath: string): Promise<Wor
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
-  return listFilesOf(workspaceRootPath, sessions);
+  const files = await listFilesOf(workspaceRootPath, sessions);
+  // Each run of the heartbeat writes into the memories, which have a page of their own.
+  const runs = new Set(sessions.filter(isHeartbeatSession).map(({ id }) => id));
+  return files.filter(
+    ({ sessionId, storedPath = '' }) => !runs.has(sessionId) || !pathStartsWith(storedPath, getMemoryDir()),
+  );
 }
 
 /** One session's own files, also when it is hidden. An open chat asks at every turn, so the others are not read. */

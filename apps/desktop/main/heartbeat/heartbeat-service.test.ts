@@ -125,6 +125,18 @@ test('the next briefing leaves the earlier ones read, and in the list if the use
   expect(app.manager.getSessions().find((session) => session.id === id)).toMatchObject({ hidden: false });
 });
 
+test('a run that has handed over a document is kept with it', async () => {
+  const { app, enable, sessions } = await startHeartbeat();
+  app.model.script(
+    toolUse('Bash', { command: 'echo Rent > notes.md' }),
+    toolUse('mcp__session__present_work_result', { filePath: 'notes.md' }),
+    text('Your notes for Monday are ready.'),
+  );
+  await enable();
+  const ids = sessions().map(({ id }) => id);
+  await eventually(async () => expect(await app.manager.findUsedRuns(ids)).toEqual(ids));
+});
+
 test('a briefing that the user archives is in the archive like any chat', async () => {
   const { app, enable, sessions } = await startHeartbeat();
   app.model.script(text('Anna waits for the lease.'));

@@ -1,13 +1,12 @@
 import type { SessionFields } from './session-fields';
+import { starterOf } from './session-starter';
 
 /**
- * Whether the user can come upon the session, and so has to find it again with its files. A run of an automation or a
- * task's chat is hidden only because the automation or the task stands for it in the list.
+ * Whether the user can come upon the session, and so has to find it again. A run of an automation or the heartbeat, or a
+ * task's chat, is hidden only because the automation, the companion or the task stands for it in the list.
  */
-export function isFindable({
-  hidden,
-  triggeredBy,
-  todoTaskId,
-}: Pick<SessionFields, 'hidden' | 'triggeredBy' | 'todoTaskId'>): boolean {
-  return !hidden || Boolean(triggeredBy || todoTaskId);
+export function isFindable(
+  session: Pick<SessionFields, 'hidden' | 'label' | 'triggeredBy' | 'todoTaskId'>,
+): boolean {
+  return !session.hidden || Boolean(starterOf(session) || session.todoTaskId);
 }

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -25,7 +26,8 @@ export async function rememberEditedFiles(session: SessionInstance): Promise<voi
 
 /**
  * Of what a turn has handed over, the user may have changed something already, or go on with what lies in the folder of
- * another run. That run is theirs from then on.
+ * another run. That run is theirs from then on. Of the heartbeat's that is each which hands something over: the user was
+ * never told that older runs are deleted with their files.
  */
 export async function keepHandedOverFiles(context: SessionContext, session: SessionInstance): Promise<void> {
   const known = listKnownFiles(session);
@@ -35,7 +37,7 @@ export async function keepHandedOverFiles(context: SessionContext, session: Sess
       .find((other) => starterOf(other) && pathStartsWith(path, ownFolderOf(other)));
     if (!run || run.hasEditedFiles) continue;
     const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? 0;
-    if (run === session && !isNews(session, known, path, changedAt)) continue;
+    if (run === session && !isHeartbeatSession(run) && !isNews(session, known, path, changedAt)) continue;
     run.hasEditedFiles = true;
     context.persistSession(run);
   }

@@ -71,5 +71,8 @@ test('finds stored and live text in its own workspace, however many hits the oth
   live.isArchived = false;
   search.updateForSession(stored);
   expect(await found('zeppelin')).toEqual([live.id, stored.id]);
+  Object.assign(stored, { triggeredBy: undefined, label: 'heartbeat' });
+  search.updateForSession(stored);
+  expect(await found('zeppelin')).toEqual([live.id, stored.id]);
   expect(await search.search('zeppelin', 'w', true)).toMatchObject({ isWhole: true });
 });
