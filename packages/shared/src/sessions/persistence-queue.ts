@@ -123,9 +123,12 @@ export class SessionPersistenceQueue {
     return slot;
   }
 
+  /** Until all is written that there is by now. What changes meanwhile waits for its own write. */
   private async flushSlot(slot: Slot): Promise<Error | undefined> {
-    if (slot.inFlight) {
-      const failure = await slot.inFlight.done;
+    const { inFlight, pending } = slot;
+    if (inFlight) {
+      const failure = await inFlight.done;
+      if (!failure && !pending) return undefined;
       if (!slot.pending && !slot.inFlight) return failure;
     }
     // Another flush that waited for the same write may have started the next one already.

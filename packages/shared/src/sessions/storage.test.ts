@@ -117,6 +117,17 @@ describe('the persistence queue', () => {
     await first;
   });
 
+  test('a flush waits for what there was, and not for what changes meanwhile', async () => {
+    const [queue, root] = [new SessionPersistenceQueue(), tempDir()];
+    void queue.writeNow(payload(root, 'one'));
+    const flushed = queue.flush('s');
+    queue.enqueue(payload(root, 'two'));
+    await flushed;
+    expect(titleIn(root)).toBe('one');
+    await queue.flushAll();
+    expect(titleIn(root)).toBe('two');
+  });
+
   test('a failed write is reported, keeps the old file and is made good by the next flush', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const [queue, root] = [new SessionPersistenceQueue(), tempDir()];

@@ -28,11 +28,15 @@ const onTheirWay = new Map<string, Promise<void>>();
 /** By session, how often its agent was stopped from here. What waited then is for the user to send. */
 export const useStops = create<Record<string, number>>(() => ({}));
 
-/** A message goes out once its chat has been read, its files are stored and the earlier ones have gone. Answers the files. */
+/** A message goes out once its chat has been read, its files are stored and the earlier ones have gone. */
+const mustWait = (sessionId: string, attachments: readonly FileAttachment[]) =>
+  onTheirWay.has(sessionId) ||
+  attachments.length > 0 ||
+  !useSessionStore.getState().loadedSessions.has(sessionId);
+
+/** Answers the stored files. */
 async function waitForTurn(...[sessionId, attachments, message]: Parameters<typeof storeAttachments>) {
   const earlier = onTheirWay.get(sessionId);
-  const isRead = useSessionStore.getState().loadedSessions.has(sessionId);
-  if (isRead && !earlier && attachments.length === 0) return undefined;
   const own = Promise.withResolvers<void>();
   onTheirWay.set(sessionId, own.promise);
   const letGo = keepInSavedDraft(sessionId, message, attachments);
@@ -54,7 +58,7 @@ export async function deliverMessage(
   message: string,
   extras: MessageExtras = {},
 ): Promise<void> {
-  const { attachments, badges: callerBadges = [], ...sendOptions } = extras;
+  const { attachments = [], badges: callerBadges = [], ...sendOptions } = extras;
   const sessionId = sessionIdOf(handle);
   const workspaceId = getWorkspaceId() ?? '';
   const ultrathinkEnabled = useSessionStore.getState().options.get(sessionId)?.ultrathinkEnabled ?? false;
@@ -62,8 +66,9 @@ export async function deliverMessage(
 
   const badges = buildMessageBadges(message, callerBadges, useDataStore.getState().skills);
   const stopsBefore = useStops.getState()[sessionId];
+  // Any other goes at once, before the page draws it.
   const { stored: storedAttachments, leftOver = [] } =
-    (await waitForTurn(sessionId, attachments ?? [], message)) ?? {};
+    (mustWait(sessionId, attachments) && (await waitForTurn(sessionId, attachments, message))) || {};
   if (useStops.getState()[sessionId] !== stopsBefore) throw new Error('You pressed Stop before it could go.');
   // One that was attached after all, at the second try, is there.
   const missingFiles = takeMissingFiles(sessionId).filter(

@@ -139,7 +139,7 @@ test('a window opens at a long chat once its end is there, and does not fetch on
   expect(main.sent('sessions.get')).toHaveLength(before + 1);
 });
 
-test('a message that is entered while its chat is being read goes out after that, before the next', async () => {
+test('a message that is entered while its chat is being read goes out after that, before the next, and any other at once', async () => {
   const get = heldAnswer();
   const main = await openWindow({ 'sessions.get': get.answer });
   for (const message of ['First', 'Second']) void sessionStore.sendMessage('a', message);
@@ -150,6 +150,10 @@ test('a message that is entered while its chat is being read goes out after that
   });
   await get.release(ok(sessionRecord('a')));
   expect(main.sent('session.sendMessage')).toMatchObject([{ message: 'First' }, { message: 'Second' }]);
+
+  void sessionStore.sendMessage('a', 'Third');
+  // At once, before the page has drawn anything.
+  expect(main.sent('session.sendMessage')).toHaveLength(3);
 });
 
 test('a replacement keeps the entries that have not changed, and reloads a chat that lacks them', async () => {
