@@ -26,7 +26,11 @@ export function getSessionPath(workspaceRootPath: string, sessionId: string): st
 const copiesIn = (folder: string) => (workspaceRootPath: string, sessionId: string) =>
   join(workspaceRootPath, folder, basename(getSessionPath(workspaceRootPath, sessionId)));
 
-export const getFormerVersionsPath = copiesIn('former-versions');
+const FORMER_VERSIONS = 'former-versions';
+export const getFormerVersionsPath = copiesIn(FORMER_VERSIONS);
+/** Holds a folder for each chat that has any. */
+export const getAllFormerVersionsPath = (workspaceRootPath: string) =>
+  join(workspaceRootPath, FORMER_VERSIONS);
 export const getOpenedAttachmentsPath = copiesIn('opened-attachments');
 
 /** Creates what is missing of the session folder and its file folders. */

@@ -17,7 +17,7 @@ import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
-import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
+import { getAllFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { isRecordName } from '@ostral/shared/sessions/storage';
 import { isForeignPath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
@@ -150,7 +150,7 @@ export async function findPlaces(session: SessionInstance, next?: ToolCall): Pro
   const names = new Set<string>();
   for (const call of named) if (names.size < MAX_NAMES) for (const name of call.names) names.add(name);
   const known = listKnownFiles(session).files;
-  const copies = dirname(getFormerVersionsPath(session.workspace.rootPath, session.id));
+  const copies = getAllFormerVersionsPath(session.workspace.rootPath);
   /** What is around these holds far more than the documents of a chat. The home folder counts whole, though some lie in it. */
   const inner = [dirname(ownFolder), dirname(homedir()), tmpdir(), '/tmp'];
   const places: Place[] = [];

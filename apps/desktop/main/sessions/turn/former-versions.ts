@@ -7,7 +7,7 @@ import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
-import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
+import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { listSessionFolders } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
 import type { SessionInstance } from '../session-instance';
@@ -427,9 +427,13 @@ const ownDisk = new DiskThread();
 
 /** Those of turns that the application ended in. A chat that works again by now drops them with its others. */
 export async function dropUnneededCopies(sessions: readonly SessionInstance[]): Promise<void> {
-  for (const session of sessions)
-    if (!isSessionActive(session))
-      await ownDisk.run('dropUnneeded', getFormerVersionsPath(session.workspace.rootPath, session.id));
+  for (const [rootPath, chats] of Map.groupBy(sessions, ({ workspace }) => workspace.rootPath)) {
+    // Few of thousands have any.
+    const withCopies = new Set(await readdir(getAllFormerVersionsPath(rootPath)).catch(() => []));
+    for (const session of chats.filter(({ id }) => withCopies.has(id)))
+      if (!isSessionActive(session))
+        await ownDisk.run('dropUnneeded', getFormerVersionsPath(rootPath, session.id));
+  }
 }
 
 /**
@@ -438,7 +442,7 @@ export async function dropUnneededCopies(sessions: readonly SessionInstance[]): 
  */
 export async function dropOldestOfCleared(session: SessionInstance): Promise<void> {
   const { rootPath } = session.workspace;
-  const all = dirname(getFormerVersionsPath(rootPath, session.id));
+  const all = getAllFormerVersionsPath(rootPath);
   const names = await readdir(all).catch(() => []);
   const chats = new Set(listSessionFolders(rootPath));
   const cleared = names.filter((name) => !chats.has(name)).map((name) => join(all, name));
