@@ -6,11 +6,15 @@ import { type ChatDbQuery, type ChatReadFailure, queryChatDb, queryRows, sqlQuot
 import { anyServiceVariant, type IMessageTarget, isSameHandleSql } from './targets';
 
 const MAX_CONTEXT_MESSAGES = 10;
-/** Many rows hold only an attachment, so more are fetched than are kept. */
+/** Many rows hold only a photo or nothing, so more are fetched than are kept. */
 const FETCH_LIMIT = MAX_CONTEXT_MESSAGES * 6;
 const MAX_CONTEXT_BODY_LENGTH = 2000;
 const SEARCH_FETCH_LIMIT = 1000;
 const DEFAULT_RESULT_LIMIT = 25;
+
+/** In a message's text, each stands as an "object replacement character". */
+const ATTACHMENTS = /\s*\uFFFC[\uFFFC\s]*/g;
+const SAID_OF_ATTACHMENTS = '[photos or files]';
 
 /** Messages counts nanoseconds from the start of 2001. */
 const APPLE_EPOCH_OFFSET_SEC = 978_307_200;
@@ -34,10 +38,11 @@ export interface ChatSearchMatch {
 type ChatReadReason = 'resolved' | ChatReadFailure;
 
 function toMessage(row: Record<string, unknown>): ChatMessage & { chatName: string | null } {
+  const text = trimmedText(row.text) ?? decodeAttributedBody(trimmedText(row.bodyHex)) ?? '';
   return {
     fromSelf: row.isFromMe === 1,
     handle: trimmedText(row.handle) ?? null,
-    body: trimmedText(row.text) ?? trimmedText(decodeAttributedBody(trimmedText(row.bodyHex))) ?? '',
+    body: text.replace(ATTACHMENTS, ` ${SAID_OF_ATTACHMENTS} `).trim(),
     timestamp: new Date(typeof row.unixSec === 'number' ? row.unixSec * 1000 : 0).toISOString(),
     chatName: trimmedText(row.chatName) ?? null,
   };
@@ -57,6 +62,16 @@ async function fetchNewest(query: ChatDbQuery, condition: string, limit: number)
      ORDER BY m.date DESC LIMIT ${limit}`,
   );
   return found.ok ? { ...found, rows: found.rows.map(toMessage).filter(({ body }) => body) } : found;
+}
+
+/** Each photo is a message of its own, and a dozen of them would push out what was said before. */
+function isOneMorePhoto({ body, fromSelf, handle }: ChatMessage, newer: ChatMessage | undefined): boolean {
+  return (
+    body === SAID_OF_ATTACHMENTS &&
+    newer?.body === body &&
+    newer.fromSelf === fromSelf &&
+    newer.handle === handle
+  );
 }
 
 function isOneOf(texts: string[]): string {
@@ -82,6 +97,7 @@ export async function readChatMessages(
   const found = await fetchNewest(query, condition, FETCH_LIMIT);
   if (!found.ok) return { messages: [], reason: found.reason };
   const messages = found.rows
+    .filter((message, index, rows) => !isOneMorePhoto(message, rows[index - 1]))
     .slice(0, MAX_CONTEXT_MESSAGES)
     .reverse()
     .map(({ fromSelf, handle, body, timestamp }) => ({

@@ -19,8 +19,11 @@ const ARCHIVE = Buffer.concat([
 function writeDatabase() {
   const dir = join(homedir(), 'Library', 'Messages');
   mkdirSync(dir, { recursive: true });
-  onTestFinished(() => rmSync(dir, { recursive: true }));
   const db = new DatabaseSync(join(dir, 'chat.db'));
+  onTestFinished(() => {
+    db.close();
+    rmSync(dir, { recursive: true });
+  });
   db.exec(`
     CREATE TABLE handle (id);
     CREATE TABLE chat (guid, display_name);
@@ -36,7 +39,7 @@ function writeDatabase() {
       (0, 1, 'Loved hello', NULL, 3000000000, 2000, 0),
       (0, 2, 'Hello all, it’s on', NULL, (strftime('%s', 'now') - 978307200) * 1000000000, 0, 0);
     INSERT INTO chat_message_join VALUES (1, 1), (1, 2), (1, 3), (2, 4);`);
-  db.close();
+  return db;
 }
 
 /** macOS has it. */
@@ -69,6 +72,24 @@ test('conversations are read and searched without reactions, archived bodies inc
   );
   expect((await call('imessage_search_messages', { query: "IT'S", hoursBack: 1 })).text).toMatch(
     /Hello all, it’s on$/,
+  );
+});
+
+test('a dozen photos stand in one line, below what was said before them', async () => {
+  const db = writeDatabase();
+  const add = (text: string, second: number) => {
+    const { lastInsertRowid } = db
+      .prepare('INSERT INTO message VALUES (0, 3, ?, NULL, ?, 0, 0)')
+      .run(text, second * 1e9);
+    db.prepare('INSERT INTO chat_message_join VALUES (3, ?)').run(lastInsertRowid);
+  };
+  add('The water is off.', 1);
+  for (let second = 2; second < 14; second++) add('\uFFFC', second);
+  add('\uFFFC\uFFFCThe ceiling', 14);
+  const { call } = await openTools();
+  const { text } = await call('imessage_read_messages', { chat: 'any;+;chat2' });
+  expect(text.replace(/^.*?\]: /gm, '')).toBe(
+    'The water is off.\n[photos or files]\n[photos or files] The ceiling',
   );
 });
 
