@@ -47,7 +47,7 @@ import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
 import { buildCanUseTool } from './requests/can-use-tool';
 import { UserRequests } from './requests/user-requests';
-import { buildSDKUserMessages } from './turn-messages';
+import { buildSDKUserMessages, contextIn } from './turn-messages';
 import { createTurnPolicyState, recordTurnPolicyTelemetry } from './turn-policy/turn-policy';
 import { logTurnStep } from './turn-timing';
 import { createIdleTimeoutConnectivityProbe } from './watchdog/connectivity-probe';
@@ -80,6 +80,7 @@ export class ClaudeAgent {
   private turnPolicyState = createTurnPolicyState({ prompt: '' });
   /** The text of the current turn. */
   private userRequest = '';
+  private messageContext = '';
   private sourceMcpServers: McpServerMap = {};
   /** Of a server that comes and goes, too: only a new process would learn of a change. */
   private serverFolders: ReadonlySet<string> = new Set();
@@ -153,11 +154,11 @@ export class ClaudeAgent {
     }
 
     renderConnectorSkills({ codeModeEnabled: this.config.codeModeEnabled });
+    const { accountLabels } = this;
+    const messages = buildSDKUserMessages({ text, attachments, options, accountLabels }, this.config);
+    this.messageContext = contextIn(messages);
     await this.engine.deliver({
-      messages: buildSDKUserMessages(
-        { text, attachments, options, accountLabels: this.accountLabels },
-        this.config,
-      ),
+      messages,
       settings: this.liveSettings(options),
       spawnOptions: () => this.spawnOptions(preferences.prompt),
       mayCallModel: options.mayCallModel,
@@ -432,6 +433,7 @@ export class ClaudeAgent {
     const knownFiles = new KnownFiles(sdkCwd);
     const hookContext = () => ({
       knownFiles,
+      messageContext: this.messageContext,
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,
       sessionWorkingDirectory: sessionWorkingDirectory(config),

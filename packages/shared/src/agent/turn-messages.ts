@@ -90,3 +90,10 @@ export function buildSDKUserMessages(turn: UserTurn, config: BackendConfig): SDK
   // The engine sorts its queue by priority: an urgent message alone would overtake its own context and attachments.
   return priority ? messages.map((message) => ({ ...message, priority })) : messages;
 }
+
+/** What the latest of them that is not the user's own says. */
+export function contextIn(messages: readonly SDKUserMessage[]): string {
+  const { content = '' } = messages.findLast(({ isSynthetic }) => isSynthetic)?.message ?? {};
+  if (typeof content === 'string') return content;
+  return content.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
+}

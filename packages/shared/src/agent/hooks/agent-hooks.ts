@@ -17,14 +17,17 @@ import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 /** The others write into none of the user's documents. Some last as long as the user works on one. */
 const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!(?:save_to_crm|transform_data)$)|chrome-browser__).+)$`;
 
-const withSubAgentRules = (hookEventName: 'SubagentStart' | 'SessionStart') => ({
-  continue: true,
-  hookSpecificOutput: { hookEventName, additionalContext: getSubAgentRules() },
-});
+interface HookContext extends PreToolUseContext {
+  /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
+  messageContext: string;
+}
+
+const retell = (context: string) =>
+  `Your conversation was summarised. This came beside the latest message, and some of it may be done by now:\n${context}`;
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
-  getContext: () => PreToolUseContext,
+  getContext: () => HookContext,
   getTurnPolicyState: () => TurnPolicyState,
   offloadResult: OffloadResult,
   fileGuard?: FileGuard,
@@ -49,13 +52,27 @@ export function buildAgentHooks(
         break;
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
-        return withSubAgentRules(input.hook_event_name);
-      case 'SessionStart':
+        return {
+          continue: true,
+          hookSpecificOutput: {
+            hookEventName: input.hook_event_name,
+            additionalContext: getSubAgentRules(),
+          },
+        };
+      case 'SessionStart': {
         // Its conversation was summarised. What it saw before, it has from now on only in the words of the summary.
+        const { knownFiles, messageContext } = getContext();
         callers.delete(input.agent_id);
-        getContext().knownFiles.forgetAll(input.agent_id);
-        if (input.agent_id) return withSubAgentRules(input.hook_event_name);
-        break;
+        knownFiles.forgetAll(input.agent_id);
+        const ownContext = messageContext ? retell(messageContext) : undefined;
+        return {
+          continue: true,
+          hookSpecificOutput: {
+            hookEventName: input.hook_event_name,
+            additionalContext: input.agent_id ? getSubAgentRules() : ownContext,
+          },
+        };
+      }
       case 'SubagentStop':
         debug(`[ClaudeAgent] SubagentStop: agent_id=${input.agent_id}`);
         break;
