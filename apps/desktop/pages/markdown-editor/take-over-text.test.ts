@@ -12,13 +12,19 @@ function load(text: string) {
     contentType: 'markdown',
   });
   onTestFinished(() => editor.destroy());
+  function press(...keys: string[]): void {
+    for (const key of keys)
+      editor.view.someProp('handleKeyDown', (take) =>
+        take(editor.view, new KeyboardEvent('keydown', { key })),
+      );
+  }
   function select(words: string): void {
     editor.state.doc.descendants((node, position) => {
       const from = position + (node.text?.indexOf(words) ?? -1);
       if (from >= position) editor.commands.setTextSelection({ from, to: from + words.length });
     });
   }
-  return { editor, select };
+  return { editor, select, press };
 }
 
 const table = (...rows: string[]) => `| To | Price |\n| --- | --- |\n${rows.join('\n')}`;
@@ -49,6 +55,7 @@ test.each([
     table('| German | 14 |', '| Dutch | 15 |'),
   ],
   ['a point of a list', '- tea\n- milk\n- jam', 'milk', '- tea\n- \n- ham', '- tea\n- milk\n- ham'],
+  ['the only point of a list', '- tea\n\nAda', 'tea', '-\n\nBo', '- tea\n\nBo'],
 ])(
   'the user can bring back %s after the text was changed elsewhere',
   (_what, text, struck, changed, restored) => {
@@ -78,19 +85,48 @@ test.each([
 ])(
   'who is %s goes on there after the text was changed elsewhere',
   (_where, text, words, key, changed, written) => {
-    const { editor, select } = load(text);
+    const { editor, select, press } = load(text);
     select(words);
     editor.commands.setTextSelection(editor.state.selection.to);
     if (key === ' ') editor.commands.insertContent(key);
-    else
-      editor.view.someProp('handleKeyDown', (take) =>
-        take(editor.view, new KeyboardEvent('keydown', { key })),
-      );
+    else press(key);
     takeOverText(editor, inStandardMarkdown(changed));
     editor.view.dispatch(editor.state.tr.insertText('OK'));
     expect(new MarkdownExporter(changed).export(editor)).toBe(written);
   },
 );
+
+test('a point of a list that was struck with its line comes back in its place', () => {
+  const { editor, select, press } = load('- tea\n- milk\n- jam\n\nAda');
+  select('milk');
+  editor.commands.deleteSelection();
+  press('Backspace', 'Backspace');
+  takeOverText(editor, '- tea\n- jam\n\nBo');
+  while (editor.can().undo()) editor.commands.undo();
+  expect(new MarkdownExporter('').export(editor)).toBe('- tea\n- milk\n- jam\n\nBo');
+});
+
+test.each([
+  ['It is 14 € a page.', '14', '16', 'It is 15 € a page.'],
+  ['Please send it today, Bo.', 'send', 'kindly send', 'Could you send it to us, Bo?'],
+  ['Dear Bo', 'Bo', 'Bo\n', 'Dear Bo\n\nSee you.'],
+])('in %j, an undo leaves what has been changed elsewhere since', (text, words, typed, changed) => {
+  const { editor, select, press } = load(text);
+  select(words);
+  editor.view.dispatch(editor.state.tr.insertText(typed.trim()));
+  if (typed.endsWith('\n')) press('Enter');
+  takeOverText(editor, inStandardMarkdown(changed));
+  while (editor.can().undo()) editor.commands.undo();
+  expect(new MarkdownExporter(changed).export(editor)).toBe(changed);
+});
+
+test('who has emptied a cell that is filled elsewhere stays in it', () => {
+  const { editor, select } = load(`${table('| Dutch | 14 |')}\n\nAda`);
+  select('14');
+  editor.commands.deleteSelection();
+  takeOverText(editor, `${table('| Dutch | 15 |')}\n\nAda`);
+  expect(editor.state.selection.$head.parent.textContent).toBe('15');
+});
 
 test('a word that was still composed when the line was changed elsewhere stands there once', () => {
   const { editor, select } = load('From 3 May: に');

@@ -1,9 +1,11 @@
+import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { createDocument, type Editor } from '@tiptap/core';
 import type { Attrs, Node } from '@tiptap/pm/model';
 import { Mapping } from '@tiptap/pm/transform';
 import { diffArrays } from 'diff';
 import { findSamePlace } from './find-same-place';
 import { addLineBelowTable, asNoEdit, isEmptyRow } from './markdown-table';
+import { writeBlock } from './write-block';
 
 /** With more, the text is another one, and to compare it all could take seconds. */
 const MAX_EDITS = 1000;
@@ -45,16 +47,29 @@ function piecesOf(parent: Node, start: number): Piece[] {
   return pieces;
 }
 
+/** Two lists with no words between them, as where a point was struck, are one in Markdown. */
+function joinLists(pieces: Piece[], { node, from, to }: Piece): Piece[] {
+  const last = pieces.at(-1);
+  if (!last || last.node.type !== node.type || !node.type.name.endsWith('List'))
+    return [...pieces, { node, from, to }];
+  return pieces.with(-1, {
+    node: last.node.copy(last.node.content.append(node.content)),
+    from: last.from,
+    to,
+  });
+}
+
 /** Without what Markdown cannot say: an empty line, blanks at the end of one, and a row that was only offered. */
 function writtenPiecesOf(parent: Node, start: number): Piece[] {
   const pieces = piecesOf(parent, start);
   if (parent.type.spec.code) return pieces;
   if (parent.isTextblock)
     return pieces.slice(0, pieces.findLastIndex(({ node }) => !node.isText || node.text?.trim()) + 1);
-  return pieces.filter(({ node }, index) => {
+  const written = pieces.filter(({ node }, index) => {
     if (node.attrs.isOffered) return !isEmptyRow(node);
     return node.type.name !== 'paragraph' || node.childCount > 0 || !parent.canReplace(index, index + 1);
   });
+  return written.reduce(joinLists, []);
 }
 
 const wordsIn = (block: Node) =>
@@ -76,6 +91,28 @@ function matchBlocks(blocks: readonly Piece[]): (old: Piece) => Piece | undefine
 }
 
 type SetAttributes = (position: number, attributes: Attrs) => void;
+type IsSame = (one: Node, other: Node) => boolean;
+
+/**
+ * All from the first to the last word that differs goes at once, with one more on each side. An undo of what the user typed there
+ * then finds nothing to change, and leaves the new words whole.
+ */
+function compareLine(before: Node, after: Node, start: number): Edit {
+  const old = writtenPiecesOf(before, start);
+  const now = piecesOf(after, 0);
+  const length = Math.min(old.length, now.length);
+  const isSame = (place: number) => old.at(place)?.node.eq(now.at(place)?.node ?? after);
+  let first = 0;
+  while (first < length && isSame(first)) first++;
+  let last = 0;
+  while (last < length - first && isSame(-1 - last)) last++;
+  const margin = first + last < old.length ? 1 : 0;
+  const above = Math.max(first - margin, 0);
+  const below = Math.max(last - margin, 0);
+  const from = old[above - 1]?.to ?? start;
+  const to = old[old.length - below - 1]?.to ?? start;
+  return { from, to, nodes: now.slice(above, now.length - below).map(({ node }) => node) };
+}
 
 /** Finds the edits that make the content of one node that of the other, in their order. */
 function compare(
@@ -84,16 +121,19 @@ function compare(
   start: number,
   edits: Edit[],
   setAttributes: SetAttributes,
+  isSame: IsSame = (one, other) => one.eq(other),
 ): void {
+  if (before.isTextblock) {
+    edits.push(compareLine(before, after, start));
+    return;
+  }
   const old = writtenPiecesOf(before, start);
   const now = piecesOf(after, 0);
   const changes = diffArrays(old, now, {
-    comparator: (one, other) => one.node.eq(other.node),
+    comparator: (one, other) => isSame(one.node, other.node),
     maxEditLength: MAX_EDITS,
   });
-  const findBlock = matchBlocks(
-    before.isTextblock ? [] : (changes ?? []).flatMap(({ added, value }) => (added ? value : [])),
-  );
+  const findBlock = matchBlocks((changes ?? []).flatMap(({ added, value }) => (added ? value : [])));
 
   function replace(from: number, to: number, pieces: Piece[] = []): void {
     const nodes = pieces.map(({ node }) => node);
@@ -108,7 +148,8 @@ function compare(
   function replaceAll(gone: Piece[], come: Piece[]): void {
     let next = edits.length;
     for (const piece of gone) {
-      const block = findBlock(piece);
+      const isJoined = piece.to - piece.from > piece.node.nodeSize;
+      const block = isJoined ? undefined : findBlock(piece);
       const index = block ? come.indexOf(block) : -1;
       if (block && index >= 0) {
         replace(piece.from, piece.from, come.splice(0, index + 1).slice(0, -1));
@@ -141,6 +182,23 @@ function compare(
   replaceAll(gone, come);
 }
 
+function readMarkdown(editor: Editor, markdown: string): Node {
+  const parsed = editor.markdown?.parse(markdown);
+  return createDocument(parsed?.content?.length ? parsed : '', editor.schema);
+}
+
+/** Markdown cannot say all that an editor shows, such as a list whose only point is still empty. */
+function compareAsRead(editor: Editor): IsSame {
+  const { manager } = editor.storage.markdown;
+  const known = new Map<Node, Node>();
+  return (one, other) => {
+    if (one.eq(other)) return true;
+    const read = known.get(one) ?? readMarkdown(editor, inStandardMarkdown(writeBlock(manager, one)));
+    known.set(one, read);
+    return read.childCount === 1 && read.child(0).eq(other);
+  };
+}
+
 /**
  * Shows a text that was changed elsewhere. Only what differs is replaced: the user stays where they are, and can still undo
  * what they did before. Answers what the text says by itself.
@@ -150,22 +208,26 @@ export function takeOverText(
   markdown: string,
   { doc, mapping }: Outdated = outdate(editor.state.doc),
 ): Node {
-  const { state, schema, view } = editor;
-  const parsed = editor.markdown?.parse(markdown);
-  const after = createDocument(parsed?.content?.length ? parsed : '', schema);
+  const { state, view } = editor;
+  const after = readMarkdown(editor, markdown);
   const { tr } = state;
   const edits: Edit[] = [];
-  compare(doc, after, 0, edits, (position, attributes) =>
-    tr.setNodeMarkup(mapping.map(position), null, attributes),
-  );
+  const setAttributes: SetAttributes = (position, attributes) =>
+    tr.setNodeMarkup(mapping.map(position), null, attributes);
+  compare(doc, after, 0, edits, setAttributes, compareAsRead(editor));
+  const { $head } = state.selection;
+  const isInEmptyLine = $head.parent.isTextblock && $head.parent.content.size === 0;
   for (const { from, to, nodes } of edits.reverse()) {
     const start = mapping.map(from);
-    tr.replaceWith(start, Math.max(start, mapping.map(to, -1)), nodes);
+    // Above an empty line, what is new would go with the Enter that has made that, once the user undoes it.
+    const place = from === to && isInEmptyLine && start === $head.before() ? $head.after() : start;
+    tr.replaceWith(place, Math.max(place, mapping.map(to, -1)), nodes);
   }
   addLineBelowTable(tr);
   if (!tr.docChanged) return after;
   // In an empty line there are no words to find again.
-  if (state.selection.$head.parent.textContent) tr.setSelection(findSamePlace(state, tr.doc));
+  if (!isInEmptyLine || tr.mapping.mapResult($head.pos).deletedAcross)
+    tr.setSelection(findSamePlace(state, tr.doc));
   view.dispatch(asNoEdit(tr));
   return after;
 }

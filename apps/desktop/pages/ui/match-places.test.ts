@@ -7,6 +7,7 @@ test.each([
   ['Hi Bo,\n\n|it works', 'Hi Bo Berg,\n\n|it works'],
   ['Hi Bo,\n|\nit works', 'Hi Bo Berg,\n|\nit works'],
   ['Hi Bo,\n\n|\n\nit works', 'Hi Bo,|\nit works'],
+  ['Hi Bo\n\n\n|', 'Hi Bo|'],
   ['It takes |long', 'It takes |me long'],
   ['German: 0.14|\nDutch: 0.12\nHebrew: 0.18', 'Dutch: 0.12\nGerman: 0.14|\nHebrew: 0.18'],
   // Rows of a table, in which two prices are the same.

@@ -48,6 +48,6 @@ export function matchPlaces(before: string, after: string): (offset: number) => 
     const below = Math.max(offset - line.index - line[0].length, 0);
     const place = other.index + matchWords(line[0], other[0])(offset - line.index - below) + below;
     // Not every text keeps the empty lines.
-    return Math.min(place, (now[to + 1]?.index ?? Number.POSITIVE_INFINITY) - 1);
+    return Math.min(place, (now[to + 1]?.index ?? after.length + 1) - 1);
   };
 }
