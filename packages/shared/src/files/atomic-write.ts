@@ -54,7 +54,7 @@ export function atomicWriteFileSync(
 /** As `atomicWriteFileSync`. Overlapping calls for one file may land in either order. */
 export async function atomicWriteFile(
   filePath: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | AsyncIterable<string>,
   { encoding, mode, flush, createParents }: AtomicWriteOptions = {},
 ): Promise<void> {
   if (createParents) await mkdir(dirname(filePath), { recursive: true });

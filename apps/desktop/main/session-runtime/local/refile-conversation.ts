@@ -55,8 +55,8 @@ export async function refileConversation(
     ];
     if (await move(former, current)) renamed.push([former, current]);
     if (renamed.length > 0)
-      await rewriteLines(target, (lines) =>
-        lines.map((line) => renamed.reduce((text, folders) => renameFolderInRow(text, ...folders), line)),
+      await rewriteLines(target, (line) =>
+        renamed.reduce((text, folders) => renameFolderInRow(text, ...folders), line),
       );
   }
   setLocalClaudeSdkRuntimeBinding(session, { ...binding, sdkCwd });

@@ -1,7 +1,7 @@
 import { isRecord } from '@ostral/core/json/is-record';
 import { optionalString } from '@ostral/core/json/loose-values';
 import type { EngineRow } from './classify-user-row';
-import { rewriteLines } from './transcript-lines';
+import { linesOf, rewriteLines } from './transcript-lines';
 
 const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 const PLACEHOLDER = { type: 'text', text: '[A picture or document was here. It is no longer attached.]' };
@@ -29,20 +29,17 @@ function withoutMedia(content: unknown): unknown {
  * knows their attachments and its own rows between them. No process may have the transcript open yet.
  */
 export async function restoreCopiedTranscript(transcriptPath: string, dropMedia = false): Promise<void> {
-  await rewriteLines(transcriptPath, (lines) => {
-    const rows = lines.map(parseLine);
-    const originals = new Map<unknown, string>();
-    for (const { uuid, forkedFrom } of rows) {
-      const original = isRecord(forkedFrom) && optionalString(forkedFrom.messageUuid);
-      if (original) originals.set(uuid, original);
-    }
-    return lines.map((line, index) => {
-      const { message, ...row } = rows[index] ?? {};
-      const text =
-        dropMedia && isRecord(message)
-          ? JSON.stringify({ ...row, message: { ...message, content: withoutMedia(message.content) } })
-          : line;
-      return text.replace(UUID, (uuid) => originals.get(uuid) ?? uuid);
-    });
+  const originals = new Map<unknown, string>();
+  for await (const line of linesOf(transcriptPath)) {
+    const { uuid, forkedFrom } = parseLine(line.toString());
+    const original = isRecord(forkedFrom) && optionalString(forkedFrom.messageUuid);
+    if (original) originals.set(uuid, original);
+  }
+  await rewriteLines(transcriptPath, (line) => {
+    const { message, ...row } = dropMedia ? parseLine(line) : {};
+    const text = isRecord(message)
+      ? JSON.stringify({ ...row, message: { ...message, content: withoutMedia(message.content) } })
+      : line;
+    return text.replace(UUID, (uuid) => originals.get(uuid) ?? uuid);
   });
 }

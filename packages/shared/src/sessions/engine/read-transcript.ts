@@ -18,7 +18,7 @@ export async function readSdkTranscriptFromBinding(
 ): Promise<SessionEntry[]> {
   try {
     const rows = await readSessionStoreFile(binding);
-    return projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
+    return rows ? await projectSdkStoreRowsToOstralTranscript(rows, binding.sdkSessionId, context) : [];
   } catch (error) {
     debug(`[read-transcript] failed to read SDK transcript ${binding.sdkSessionId}:`, error);
     return [];
@@ -33,8 +33,9 @@ export async function readSdkTranscriptEnd(
   try {
     for (let byteCount = TRANSCRIPT_END_BYTES; ; byteCount *= 4) {
       const rows = await readSessionStoreFileEnd(binding, byteCount);
-      const entries = projectSdkStoreRowsToOstralTranscript(rows ?? [], binding.sdkSessionId, context);
-      if (!rows || entries.length >= TRANSCRIPT_END_ROWS) return entries;
+      if (!rows) return [];
+      const entries = await projectSdkStoreRowsToOstralTranscript(rows, binding.sdkSessionId, context);
+      if (entries.length >= TRANSCRIPT_END_ROWS) return entries;
     }
   } catch (error) {
     debug(`[read-transcript] failed to read the end of SDK transcript ${binding.sdkSessionId}:`, error);

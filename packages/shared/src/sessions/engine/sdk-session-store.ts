@@ -1,7 +1,6 @@
-import { createReadStream, realpathSync } from 'node:fs';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { realpathSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { buffer as readBuffer } from 'node:stream/consumers';
 import { getEngineProjectsDir } from '../../agent/launch/sdk-config';
 import { findFolder, isOutOfReach } from '../../files/folder-reach';
 import { debug } from '../../logging/debug';
@@ -89,18 +88,16 @@ const OWN_RECORD = /^\{"type":"(?!(?:user|assistant|system|attachment)")/;
 const MAX_TYPE_LENGTH = 40;
 
 /** The rows of the conversation. The engine's own records are passed over unread. */
-function parseSessionStoreJsonl(contents: Buffer): unknown[] {
-  const rows: unknown[] = [];
-  for (const bytes of linesOf(contents)) {
+async function* rowsIn(lines: AsyncIterable<Buffer>): AsyncGenerator<unknown> {
+  for await (const bytes of lines) {
     if (OWN_RECORD.test(bytes.toString('latin1', 0, MAX_TYPE_LENGTH))) continue;
     const line = bytes.toString().trim();
     try {
-      if (line) rows.push(JSON.parse(line));
+      if (line) yield JSON.parse(line);
     } catch {
       debug(`[sdk-session-store] skipping malformed line: ${line.slice(0, 120)}`);
     }
   }
-  return rows;
 }
 
 /** Where the engine files the transcript, unless its folder has moved since. */
@@ -117,21 +114,23 @@ async function usualPathOf({ sdkSessionId, sdkCwd }: Required<SdkTranscriptBindi
 export async function readSessionStoreFileEnd(
   binding: Required<SdkTranscriptBinding>,
   byteCount: number,
-): Promise<unknown[] | null> {
+): Promise<AsyncIterable<unknown> | null> {
   const path = await usualPathOf(binding);
   const start = ((await statOrNull(path))?.size ?? 0) - byteCount;
   if (start <= 0) return null;
-  const end = await readBuffer(createReadStream(path, { start, highWaterMark: byteCount }));
-  return parseSessionStoreJsonl(end.subarray(end.indexOf('\n') + 1));
+  const lines = linesOf(path, start);
+  // It began before.
+  await lines.next();
+  return rowsIn(lines);
 }
 
 /** The rows of a transcript in file order; null when there is no such file. */
 export async function readSessionStoreFile({
   sdkSessionId,
   sdkCwd,
-}: SdkTranscriptBinding): Promise<unknown[] | null> {
+}: SdkTranscriptBinding): Promise<AsyncIterable<unknown> | null> {
   const usualPath = sdkCwd && (await usualPathOf({ sdkSessionId, sdkCwd }));
   const isThere = usualPath && (await statOrNull(usualPath))?.isFile();
   const path = isThere ? usualPath : await findSdkSessionStoreFilePath(sdkSessionId);
-  return path ? parseSessionStoreJsonl(await readFile(path)) : null;
+  return path ? rowsIn(linesOf(path)) : null;
 }

@@ -227,10 +227,16 @@ export function projectSdkStoreRowToOstralTranscriptEntry(
   return projected && asEntry(projected);
 }
 
-export function projectSdkStoreRowsToOstralTranscript(
-  rows: readonly unknown[],
+/** Row by row, so that no more is held than what is kept of them. */
+export async function projectSdkStoreRowsToOstralTranscript(
+  rows: AsyncIterable<unknown>,
   sdkSessionId: string,
   context: ProjectionContext = {},
-): SessionEntry[] {
-  return rows.flatMap((row) => projectSdkStoreRowToOstralTranscriptEntry(row, sdkSessionId, context) ?? []);
+): Promise<SessionEntry[]> {
+  const entries: SessionEntry[] = [];
+  for await (const row of rows) {
+    const entry = projectSdkStoreRowToOstralTranscriptEntry(row, sdkSessionId, context);
+    if (entry) entries.push(entry);
+  }
+  return entries;
 }
