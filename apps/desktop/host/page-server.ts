@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative } from 'node:path';
 import { THUMBNAIL_PATH_PREFIX } from '@ostral/contract/thumbnail-url';
@@ -78,9 +79,10 @@ export class PageServer {
     const root = join(this.options.paths.build, 'pages');
     const file = join(root, pathname);
     const inside = relative(root, file);
-    const bytes =
-      inside.startsWith('..') || isAbsolute(inside) ? null : await readFile(file).catch(() => null);
-    if (!bytes) return new Response(null, { status: 404 });
+    if (inside.startsWith('..') || isAbsolute(inside) || !existsSync(file))
+      return new Response(null, { status: 404 });
+    // In one go: while the application starts, each pause lasts as long as whatever this process does next.
+    const bytes = readFileSync(file);
     return new Response(new Uint8Array(bytes), {
       headers: {
         'Content-Type': CONTENT_TYPES[extname(file)] ?? 'application/octet-stream',

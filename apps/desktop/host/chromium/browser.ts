@@ -13,6 +13,12 @@ const BLANK_URL = `${PAGE_ORIGIN}/blank`;
 const BLANK_PAGE = '<!doctype html><meta name="color-scheme" content="light dark"><title>Ostral</title>';
 const OPEN_WINDOW_TIMEOUT_MS = 60_000;
 
+interface BlankWindow {
+  targetId: string;
+  windowId: number;
+  session: Session;
+}
+
 /** Opens the application's windows, serves them their pages, and keeps everything else out of them. */
 export class Browser {
   readonly root: Session;
@@ -22,7 +28,7 @@ export class Browser {
   readonly #ownTargets = new Set<string>();
   readonly #strayTargets = new Set<string>();
   #profileContextId: string | undefined;
-  #earlyTarget: Promise<string> | undefined;
+  #earlyWindow: Promise<BlankWindow> | undefined;
 
   constructor(
     private readonly process: BrowserProcess,
@@ -60,23 +66,28 @@ export class Browser {
 
   /** A window takes the browser a good while. This one is on its way by the time `openWindow` is called. */
   openNextWindowEarly(): void {
-    this.#earlyTarget = this.#requestTarget();
+    this.#earlyWindow = this.#openBlankWindow();
     // Whoever takes the window meets the failure.
-    this.#earlyTarget.catch(() => {});
+    this.#earlyWindow.catch(() => {});
   }
 
   /** A blank window that may go on to `pageUrl`. */
   async openWindow(pageUrl: string): Promise<AppWindow> {
-    const target = this.#earlyTarget ?? this.#requestTarget();
-    this.#earlyTarget = undefined;
-    const targetId = await target;
+    const blank = this.#earlyWindow ?? this.#openBlankWindow();
+    this.#earlyWindow = undefined;
+    const { targetId, windowId, session } = await blank;
+    const window = new AppWindow(this.root, session, targetId, windowId, pageUrl);
+    this.#windows.set(targetId, window);
+    return window;
+  }
+
+  async #openBlankWindow(): Promise<BlankWindow> {
+    const targetId = await this.#requestTarget();
     const [session, { windowId }] = await Promise.all([
       this.process.pipe.attach(targetId),
       this.root.send('Browser.getWindowForTarget', { targetId }),
     ]);
-    const window = new AppWindow(this.root, session, targetId, windowId, pageUrl);
-    this.#windows.set(targetId, window);
-    return window;
+    return { targetId, windowId, session };
   }
 
   async #requestTarget(): Promise<string> {
