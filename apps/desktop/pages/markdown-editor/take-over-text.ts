@@ -187,12 +187,17 @@ function readMarkdown(editor: Editor, markdown: string): Node {
   return createDocument(parsed?.content?.length ? parsed : '', editor.schema);
 }
 
+function hasEmptyLine(block: Node): boolean {
+  return block.isTextblock ? !block.textContent.trim() : block.children.some(hasEmptyLine);
+}
+
 /** Markdown cannot say all that an editor shows, such as a list whose only point is still empty. */
 function compareAsRead(editor: Editor): IsSame {
   const { manager } = editor.storage.markdown;
   const known = new Map<Node, Node>();
   return (one, other) => {
     if (one.eq(other)) return true;
+    if (!hasEmptyLine(one)) return false;
     const read = known.get(one) ?? readMarkdown(editor, inStandardMarkdown(writeBlock(manager, one)));
     known.set(one, read);
     return read.childCount === 1 && read.child(0).eq(other);
