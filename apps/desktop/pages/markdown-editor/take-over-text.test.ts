@@ -129,13 +129,13 @@ test('who has emptied a cell that is filled elsewhere stays in it', () => {
 });
 
 test('a word that was still composed when the line was changed elsewhere stands there once', () => {
-  const { editor, select } = load('From 3 May: に');
+  const { editor, select } = load('From 3 May: に for Bo');
   select('に');
   const outdated = outdate(editor.state.doc);
   const word = editor.state.tr.insertText('日本');
   outdated.mapping.appendMapping(word.mapping);
   editor.view.dispatch(word);
-  takeOverText(editor, 'From 14 June: に\n\nAda', outdated);
+  takeOverText(editor, 'From 14 June: に for Di\n\nAda', outdated);
   editor.view.dispatch(editor.state.tr.insertText('!'));
-  expect(editor.getText()).toBe('From 14 June: 日本!\n\nAda');
+  expect(editor.getText()).toBe('From 14 June: 日本! for Di\n\nAda');
 });

@@ -90,7 +90,14 @@ function matchBlocks(blocks: readonly Piece[]): (old: Piece) => Piece | undefine
   };
 }
 
-type SetAttributes = (position: number, attributes: Attrs) => void;
+interface Changes {
+  /** In their order. */
+  edits: Edit[];
+  setAttributes(position: number, attributes: Attrs): void;
+  /** The user still composes a word, which must not go with those around it. */
+  isComposing: boolean;
+}
+
 type IsSame = (one: Node, other: Node) => boolean;
 
 /**
@@ -114,16 +121,16 @@ function compareLine(before: Node, after: Node, start: number): Edit {
   return { from, to, nodes: now.slice(above, now.length - below).map(({ node }) => node) };
 }
 
-/** Finds the edits that make the content of one node that of the other, in their order. */
+/** Finds what makes the content of one node that of the other. */
 function compare(
   before: Node,
   after: Node,
   start: number,
-  edits: Edit[],
-  setAttributes: SetAttributes,
+  found: Changes,
   isSame: IsSame = (one, other) => one.eq(other),
 ): void {
-  if (before.isTextblock) {
+  const { edits, setAttributes, isComposing } = found;
+  if (before.isTextblock && !isComposing) {
     edits.push(compareLine(before, after, start));
     return;
   }
@@ -154,7 +161,7 @@ function compare(
       if (block && index >= 0) {
         replace(piece.from, piece.from, come.splice(0, index + 1).slice(0, -1));
         if (!piece.node.sameMarkup(block.node)) setAttributes(piece.from, block.node.attrs);
-        compare(piece.node, block.node, piece.from + 1, edits, setAttributes);
+        compare(piece.node, block.node, piece.from + 1, found);
         next = edits.length;
       } else replace(piece.from, piece.to);
       place = piece.to;
@@ -216,13 +223,15 @@ export function takeOverText(
   const { state, view } = editor;
   const after = readMarkdown(editor, markdown);
   const { tr } = state;
-  const edits: Edit[] = [];
-  const setAttributes: SetAttributes = (position, attributes) =>
-    tr.setNodeMarkup(mapping.map(position), null, attributes);
-  compare(doc, after, 0, edits, setAttributes, compareAsRead(editor));
+  const found: Changes = {
+    edits: [],
+    setAttributes: (position, attributes) => tr.setNodeMarkup(mapping.map(position), null, attributes),
+    isComposing: mapping.maps.length > 0,
+  };
+  compare(doc, after, 0, found, compareAsRead(editor));
   const { $head } = state.selection;
   const isInEmptyLine = $head.parent.isTextblock && $head.parent.content.size === 0;
-  for (const { from, to, nodes } of edits.reverse()) {
+  for (const { from, to, nodes } of found.edits.reverse()) {
     const start = mapping.map(from);
     // Above an empty line, what is new would go with the Enter that has made that, once the user undoes it.
     const place = from === to && isInEmptyLine && start === $head.before() ? $head.after() : start;
