@@ -22,8 +22,9 @@ interface HookContext extends PreToolUseContext {
   messageContext: string;
 }
 
+/** Of a long text the engine shows only the beginning, and names a file that has all of it. */
 const retell = (context: string) =>
-  `Your conversation was summarised. This came beside the latest message, and some of it may be done by now:\n${context}`;
+  `Your conversation was summarised. This came beside the latest message, and some of it may be done by now. If you see only its beginning, read the file that it was saved to before you go on:\n${context}`;
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
