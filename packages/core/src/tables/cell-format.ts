@@ -29,10 +29,16 @@ export function formatNumber(value: number | bigint): string {
   return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
 }
 
-/** A price below one has as many as tell $0.021 from $0.023. */
-export function decimalsBelowOne(amount: number): number | undefined {
+/** Two for dollars and none for yen. */
+export function coinDecimals(currency = 'USD'): number {
+  return numberFormat({ style: 'currency', currency }).resolvedOptions().maximumFractionDigits ?? 2;
+}
+
+/** A price below one has as many as tell $0.021 from $0.023, and one of ¥16.5 keeps what no coin pays. */
+export function moneyDecimals(amount: number, currency?: string): number {
   const size = Math.abs(amount);
-  return size > 0 && size < 1 ? Math.min(20, 2 - Math.floor(Math.log10(size))) : undefined;
+  if (size > 0 && size < 1) return Math.min(20, 2 - Math.floor(Math.log10(size)));
+  return Math.max(2, coinDecimals(currency));
 }
 
 /**
@@ -41,7 +47,7 @@ export function decimalsBelowOne(amount: number): number | undefined {
  */
 function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: MoneyFormat = {}): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
-  const maximumFractionDigits = isWhole && !hasCents ? 0 : decimalsBelowOne(Number(amount));
+  const maximumFractionDigits = isWhole && !hasCents ? 0 : moneyDecimals(Number(amount), currency);
   return numberFormat({ style: 'currency', currency, maximumFractionDigits }).format(amount);
 }
 

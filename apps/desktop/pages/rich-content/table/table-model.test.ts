@@ -66,6 +66,9 @@ test('a column names its own currency, and shows cents throughout if an amount h
   const table = parseDataTableSpec(`{${columns}, "rows": [{"a": 2000.5}, {"a": 7000}, {"a": 0}]}`)!;
   expect(shown(table)).toEqual(['€2,000.50', '€7,000.00', '€0.00']);
   expect(shown(parseDataTableSpec(`{${columns}, "rows": [{"a": 7000}]}`)!)).toEqual(['€7,000']);
+  // By the character, which no coin pays.
+  const yen = parseDataTableSpec(`{${columns.replace('eur', 'jpy')}, "rows": [{"a": 16.5}, {"a": 21000}]}`)!;
+  expect(shown(yen)).toEqual(['¥16.5', '¥21,000']);
   const fromFile = resolveDataTable(parseDataTableSpec(`{${columns}, "src": "a.json"}`), table);
   expect(shown(fromFile!)).toEqual(shown(table));
   const column = table.columns[0]!;
@@ -96,7 +99,7 @@ test('numbers that the data holds as texts sort and export as numbers where they
 });
 
 test('a workbook shows amounts whole and in the currency of their column', () => {
-  const columns = ['EUR', 'USD', 'CHF', 'JPY'].map(
+  const columns = ['EUR', 'USD', 'CHF', 'JPY', 'JPY'].map(
     (currency, index): DataTableColumn => ({
       key: `price${index}`,
       label: currency,
@@ -104,15 +107,19 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
       currency,
     }),
   );
-  const rows = [{ price0: 1015.9, price1: 100 / 3, price2: 7.5, price3: 1200 }, { price0: 0.0235 }];
+  const rows = [
+    { price0: 1015.9, price1: 100 / 3, price2: 7.5, price3: 1200, price4: 16.5 },
+    { price0: 0.0235 },
+  ];
   const sheet = read(buildXlsx(columns, rows), { cellStyles: true }).Sheets.Sheet1 ?? {};
-  const { A2, B2, C2, D2 } = sheet;
+  const { A2, B2, C2, D2, E2 } = sheet;
   // An average with all its digits would be wider than its column, and show as "###".
-  expect([A2.z, B2.z, C2.z, D2.z]).toEqual([
+  expect([A2.z, B2.z, C2.z, D2.z, E2.z]).toEqual([
     '[$€]#,##0.00##',
     '[$$]#,##0.00',
     '[$CHF] #,##0.00',
     '[$¥]#,##0',
+    '[$¥]#,##0.0#',
   ]);
   expect(sheet['!cols']?.[0]?.width).toBeGreaterThan('€1,015.90'.length);
 });

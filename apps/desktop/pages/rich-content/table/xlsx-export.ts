@@ -1,4 +1,4 @@
-import { badgeTone, decimalsBelowOne, formatCellValue } from '@ostral/core/tables/cell-format';
+import { badgeTone, coinDecimals, formatCellValue, moneyDecimals } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue, workbookValue } from '@ostral/core/tables/workbook-value';
@@ -23,11 +23,16 @@ function xmlEscape(text: string): string {
 /** As the table writes amounts: "€15.90" and "€0.0235", or "15,90 €" for a German. */
 function amountFormat(column: DataTableColumn, rows: DataTableRow[]): string {
   const { currency = 'USD' } = column;
-  const decimals = rows.reduce(
-    (most, row) => Math.max(most, decimalsBelowOne(toNumber(exportedValue(column, row)) ?? 0) ?? 0),
-    0,
-  );
-  const parts = new Intl.NumberFormat(undefined, { style: 'currency', currency }).formatToParts(0);
+  const decimals = rows.reduce((most, row) => {
+    const amount = toNumber(exportedValue(column, row)) ?? 0;
+    return Number.isInteger(amount) ? most : Math.max(most, moneyDecimals(amount, currency));
+  }, 0);
+  const minimumFractionDigits = Math.max(coinDecimals(currency), Math.min(decimals, 1));
+  const parts = new Intl.NumberFormat(undefined, {
+    style: 'currency',
+    currency,
+    minimumFractionDigits,
+  }).formatToParts(0);
   const codes: Partial<Record<Intl.NumberFormatPartTypes, (value: string) => string>> = {
     currency: (sign) => `[$${sign}]`,
     literal: (text) => (text.trim() ? '' : ' '),
