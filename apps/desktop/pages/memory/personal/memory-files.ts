@@ -17,7 +17,10 @@ export function fileDraft(path: string): MemoryDraft {
     async write(content, previous) {
       const answer = await rpcResponse('memory.write', { path, content, previous });
       if (!answer.ok && answer.error.category === 'conflict') throw new MemoryConflict();
-      return ipcDataOrThrow(answer).content;
+      const { content: stored } = ipcDataOrThrow(answer);
+      // The search reads the texts in the list.
+      listMemoryFiles().catch(() => undefined);
+      return stored;
     },
   });
 }
