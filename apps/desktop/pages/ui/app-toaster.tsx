@@ -1,9 +1,24 @@
 import { DismissableLayer } from 'radix-ui/internal';
+import { useEffect } from 'react';
 import { Toaster } from 'sonner';
 
 const NO_ICONS = { success: null, info: null, warning: null, error: null, loading: null };
 
+/**
+ * When the focus leaves the toasts, they give it back to where it was. That would undo a press on another field, and what is
+ * typed next would go into the one before. So they give it back first.
+ */
+function leaveToasts({ target }: PointerEvent): void {
+  const toasts = document.querySelector('[data-sonner-toaster]');
+  if (target instanceof Node && !toasts?.contains(target))
+    toasts?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+}
+
 export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
+  useEffect(() => {
+    window.addEventListener('pointerdown', leaveToasts, true);
+    return () => window.removeEventListener('pointerdown', leaveToasts, true);
+  }, []);
   return (
     // A press on a toast is none beside the open dialog: that would close the very form whose failure it reports.
     <DismissableLayer.Branch>

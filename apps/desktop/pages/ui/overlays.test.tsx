@@ -109,6 +109,25 @@ test('neither Escape nor a press on a toast or beside it closes a dialog with a 
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
+test('a press beside the toasts finds the focus where it was before them', async () => {
+  const { user } = render(
+    <>
+      <AppToaster theme="light" />
+      <textarea aria-label="Mail" />
+      <textarea aria-label="Message" />
+    </>,
+  );
+  const [mail, message] = screen.getAllByRole('textbox');
+  act(() => void appToast.error('Not sent'));
+  const toast = (await screen.findByText('Not sent')).closest('li')!;
+  await user.click(mail!);
+  act(() => toast.focus());
+  fireEvent.pointerDown(toast);
+  expect(document.activeElement).toBe(toast);
+  fireEvent.pointerDown(message!);
+  expect(document.activeElement).toBe(mail);
+});
+
 test('a double click and a held key press a button once, and nothing that has taken its place', async () => {
   onTestFinished(dropStrayPresses());
   const press = vi.fn();
