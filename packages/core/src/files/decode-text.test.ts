@@ -13,3 +13,16 @@ test.each([
     expect(decodeText(Uint8Array.from(bytes), language)).toBe(text);
   },
 );
+
+test.each([
+  [
+    '<meta http-equiv=Content-Type content="text/html; charset=windows-1255">',
+    [0xf9, 0xec, 0xe5, 0xed],
+    'שלום',
+  ],
+  ["<?xml version='1.0' encoding='Shift_JIS'?>", [0x93, 0xfa, 0x96, 0x7b], '日本'],
+  ['<meta charset="utf-8">', [0x47, 0x72, 0xf6, 0xdf, 0x65], 'Größe'],
+  ['<meta charset="mine">', [0x47, 0x72, 0xf6, 0xdf, 0x65], 'Größe'],
+])('a file that begins with %s is read so, where that can be', (head, bytes, text) => {
+  expect(decodeText(Uint8Array.from([...Buffer.from(head), ...bytes]), 'fr')).toBe(head + text);
+});

@@ -31,6 +31,19 @@ function encodingOf(bytes: Uint8Array): string | undefined {
   return encodingByNulls(bytes.subarray(0, PROBE_BYTES));
 }
 
+const DECLARATION = /<(?:\?xml|meta)\b[^>]*?(?:encoding|charset)\s*=\s*["']?\s*([\w:-]+)/i;
+
+/** As a page or an XML file says of itself, which may be wrong: one that is Unicode has been read by now. */
+function declaredEncoding(bytes: Uint8Array): string | undefined {
+  const head = new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
+  try {
+    const { encoding } = new TextDecoder(DECLARATION.exec(head)?.[1]);
+    return encoding.startsWith('utf-') ? undefined : encoding;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Latin letters beyond ASCII stand alone or in pairs; Cyrillic, Greek or Japanese bytes form whole words. */
 function isLatin(bytes: Uint8Array): boolean {
   const accented = bytes.filter((byte) => byte >= 0x80).length;
@@ -51,6 +64,8 @@ export function decodeText(bytes: Uint8Array, language = userLanguage()): string
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
+    const declared = declaredEncoding(bytes);
+    if (declared) return new TextDecoder(declared).decode(bytes);
     // Control characters are what tells a compressed file from a text.
     const head = bytes.subarray(0, PROBE_BYTES);
     const controls = head.filter((byte) => byte < 0x20 && ![0x09, 0x0a, 0x0c, 0x0d, 0x1b].includes(byte));
