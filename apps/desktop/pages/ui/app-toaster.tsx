@@ -1,5 +1,5 @@
 import { DismissableLayer } from 'radix-ui/internal';
-import { useEffect } from 'react';
+import { type MouseEvent, useEffect } from 'react';
 import { Toaster } from 'sonner';
 
 const NO_ICONS = { success: null, info: null, warning: null, error: null, loading: null };
@@ -14,6 +14,11 @@ function leaveToasts({ target }: PointerEvent): void {
     toasts?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
 }
 
+/** Whoever closes a toast while they write goes on writing, also in a dialog, which would select all of the field's text. */
+function keepCaret(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault();
+}
+
 export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
   useEffect(() => {
     window.addEventListener('pointerdown', leaveToasts, true);
@@ -21,7 +26,7 @@ export function AppToaster({ theme }: { theme: 'light' | 'dark' }) {
   }, []);
   return (
     // A press on a toast is none beside the open dialog: that would close the very form whose failure it reports.
-    <DismissableLayer.Branch>
+    <DismissableLayer.Branch onMouseDown={keepCaret}>
       <Toaster
         theme={theme}
         position="top-right"

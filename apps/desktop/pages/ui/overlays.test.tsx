@@ -109,7 +109,7 @@ test('neither Escape nor a press on a toast or beside it closes a dialog with a 
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('a press beside the toasts finds the focus where it was before them', async () => {
+test('whoever closes a toast writes on, and a press beside the toasts finds the focus where it was before them', async () => {
   const { user } = render(
     <>
       <AppToaster theme="light" />
@@ -121,6 +121,8 @@ test('a press beside the toasts finds the focus where it was before them', async
   act(() => void appToast.error('Not sent'));
   const toast = (await screen.findByText('Not sent')).closest('li')!;
   await user.click(mail!);
+  await user.pointer({ keys: '[MouseLeft>]', target: toast.querySelector('button')! });
+  expect(document.activeElement).toBe(mail);
   act(() => toast.focus());
   fireEvent.pointerDown(toast);
   expect(document.activeElement).toBe(toast);
