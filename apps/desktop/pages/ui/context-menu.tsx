@@ -18,7 +18,7 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
-import { MenuSurface } from './menu-surface';
+import { MenuSurface, writeWherePressed } from './menu-surface';
 import { useLatest } from './use-latest';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
@@ -37,7 +37,7 @@ export const ContextMenu = Primitive.Root;
 export const ContextMenuTrigger = Primitive.Trigger;
 export const ContextMenuSub = Primitive.Sub;
 
-export function ContextMenuBase({ className, onKeyDown, children, ...props }: PanelProps) {
+export function ContextMenuBase({ className, onKeyDown, onCloseAutoFocus, children, ...props }: PanelProps) {
   const [shortcuts] = useState(() => new Map<string, () => void>());
 
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
@@ -58,6 +58,7 @@ export function ContextMenuBase({ className, onKeyDown, children, ...props }: Pa
           collisionPadding={8}
           className={cn(MENU_PANEL, 'pop-from-trigger min-w-32', className)}
           onKeyDown={handleKeyDown}
+          {...writeWherePressed(onCloseAutoFocus)}
           {...props}
           asChild
         >

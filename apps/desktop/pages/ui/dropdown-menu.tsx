@@ -12,7 +12,7 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
-import { MenuSurface } from './menu-surface';
+import { MenuSurface, writeWherePressed } from './menu-surface';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
 type ItemProps = ComponentProps<typeof Primitive.Item> & MenuRowOptions;
@@ -31,7 +31,13 @@ export function DropdownTrigger({ className, ...props }: ComponentProps<typeof P
   );
 }
 
-export function PlainDropdownPanel({ className, sideOffset = 4, children, ...props }: PanelProps) {
+export function PlainDropdownPanel({
+  className,
+  sideOffset = 4,
+  onCloseAutoFocus,
+  children,
+  ...props
+}: PanelProps) {
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -39,6 +45,7 @@ export function PlainDropdownPanel({ className, sideOffset = 4, children, ...pro
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn(MENU_PANEL, 'pop-from-trigger min-w-32', className)}
+        {...writeWherePressed(onCloseAutoFocus)}
         {...props}
         asChild
       >

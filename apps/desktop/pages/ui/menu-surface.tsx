@@ -1,5 +1,49 @@
 import { type ComponentProps, useLayoutEffect } from 'react';
 
+const TEXT = 'input, textarea, [contenteditable="true"], [contenteditable="plaintext-only"]';
+
+/** What closed the menu, if it was a press beside it. */
+let pressBeside: PointerEvent | undefined;
+/** Where the user was writing when the menu opened. */
+let writtenIn: HTMLElement | null = null;
+
+function putCaretAt({ clientX, clientY }: PointerEvent, field: HTMLElement): void {
+  field.focus({ preventScroll: true });
+  const place = document.caretPositionFromPoint(clientX, clientY);
+  if (place && field instanceof HTMLTextAreaElement) field.setSelectionRange(place.offset, place.offset);
+  else if (place && field.isContentEditable)
+    document.getSelection()?.collapse(place.offsetNode, place.offset);
+}
+
+/**
+ * Props for the content of a menu. The press that closes it is kept from the page. Yet who has pressed a text writes on
+ * there, and not on the button that opened the menu: that could take their words for a choice.
+ */
+export function writeWherePressed(onCloseAutoFocus?: (event: Event) => void) {
+  return {
+    onPointerDownOutside({ detail }: CustomEvent<{ originalEvent: PointerEvent }>): void {
+      pressBeside = detail.originalEvent;
+    },
+    onCloseAutoFocus(event: Event): void {
+      const press = pressBeside;
+      pressBeside = undefined;
+      const pressed = press && document.elementFromPoint(press.clientX, press.clientY);
+      const field = pressed?.closest<HTMLElement>(TEXT);
+      if (press && field) {
+        event.preventDefault();
+        putCaretAt(press, field);
+      } else onCloseAutoFocus?.(event);
+    },
+  };
+}
+
+/** For a select's `onCloseAutoFocus`: whoever chooses a mail's sender while they write it goes on with the mail. */
+export function writeOn(event: Event): void {
+  if (!writtenIn?.isConnected) return;
+  event.preventDefault();
+  writtenIn.focus({ preventScroll: true });
+}
+
 /**
  * Makes what Radix has hidden from screen readers inert as well, but for the menu: under a dialog that a hotkey has
  * opened meanwhile it is hidden too, and it gets the focus back. Returns the undoing.
@@ -22,6 +66,7 @@ export function MenuSurface(props: ComponentProps<'div'> & { 'data-state'?: 'ope
   // A layout effect, so that the page is released before the chosen action moves the focus into it.
   useLayoutEffect(() => {
     if (!isOpen) return;
+    writtenIn = document.activeElement?.closest<HTMLElement>(TEXT) ?? null;
     let release: (() => void) | undefined;
     // Radix hides the page in a later effect.
     const frame = requestAnimationFrame(() => {

@@ -9,6 +9,7 @@ import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
 import { RenameDialog } from './rename-dialog';
 import { render } from './render.fixture';
 import { SearchableSelect } from './searchable-select';
+import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { dropStrayPresses } from './stray-press';
 
 test('a context-menu shortcut runs its row and closes the menu, unless a modifier is held or the row is disabled', async () => {
@@ -57,6 +58,41 @@ test('only the page behind a menu is out of reach, however soon a dialog opens o
   rerender(screens(true));
   await vi.waitFor(() => expect(screen.getByText('Chat').closest('[inert]')).toBeTruthy());
   expect(screen.getByText('Archive').closest('[inert]')).toBeNull();
+});
+
+test('what is typed goes on in the text that was pressed beside a menu, and after a choice where it was before', async () => {
+  const choose = vi.fn();
+  const { user } = render(
+    <>
+      <textarea aria-label="Mail" />
+      <textarea aria-label="Message" />
+      <Select value="home" onValueChange={choose}>
+        <SelectTrigger aria-label="From" />
+        <SelectContent>
+          <SelectItem value="private">private</SelectItem>
+          <SelectItem value="work">work</SelectItem>
+        </SelectContent>
+      </Select>
+    </>,
+  );
+  const [mail, message] = screen.getAllByRole('textbox');
+  const from = screen.getByRole('combobox');
+  await user.click(mail!);
+  await user.click(from);
+  await user.click(await screen.findByRole('option', { name: 'work' }));
+  await vi.waitFor(() => expect(document.activeElement).toBe(mail));
+  expect(choose).toHaveBeenCalledWith('work');
+
+  await user.click(from);
+  await screen.findByRole('option', { name: 'work' });
+  document.elementFromPoint = () => message!;
+  document.caretPositionFromPoint = () => null;
+  await new Promise((resolve) => setTimeout(resolve));
+  fireEvent.pointerDown(document.body);
+  await vi.waitFor(() => expect(document.activeElement).toBe(message));
+  act(() => from.focus());
+  await user.keyboard('p');
+  expect(choose).toHaveBeenCalledOnce();
 });
 
 test('open dialogs are closed one at a time, the highest priority first', () => {

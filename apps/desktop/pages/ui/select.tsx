@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 import { cn } from './cn';
 import { FIELD_STYLE } from './field-style';
 import { COMPACT_ROW, MENU_ROW } from './menu-style';
-import { MenuSurface } from './menu-surface';
+import { MenuSurface, writeOn, writeWherePressed } from './menu-surface';
 
 const SCROLL_BUTTON = 'flex h-5 items-center justify-center text-muted-foreground';
 
@@ -20,6 +20,11 @@ export function SelectTrigger({ className, children, ...props }: ComponentProps<
         'flex h-9 items-center justify-between gap-2 pr-2.5 text-left data-placeholder:text-muted-foreground data-[state=open]:ring-1 data-[state=open]:ring-foreground/30 [&>span]:truncate',
         className,
       )}
+      // A choice is made in the open list. A letter that was meant for a text would otherwise change a mail's sender unseen.
+      onKeyDown={(event) => {
+        const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
+        if (/^\S$/u.test(event.key) && !hasModifier) event.preventDefault();
+      }}
       {...props}
     >
       {children}
@@ -44,6 +49,7 @@ export function SelectContent({
           'popover-styled pop z-dropdown max-h-[min(24rem,var(--radix-select-content-available-height,24rem))] min-w-32 overflow-hidden',
           className,
         )}
+        {...writeWherePressed(writeOn)}
         {...props}
         asChild
       >
