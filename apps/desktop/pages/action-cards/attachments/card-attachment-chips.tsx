@@ -1,5 +1,5 @@
 import { Paperclip, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { useFolderLabel } from '../../platform/use-folder-label';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -9,6 +9,9 @@ import type { CardAttachments } from './use-card-attachments';
 
 /** Names are shown in full, since versions of a document often differ at the end. */
 const CHIP = 'flex min-h-6.5 items-center gap-1.5 rounded-md bg-foreground/5 px-2 text-xs';
+
+/** Whoever attaches a file while they write goes on writing there. From a button, their words would go to the chat's field. */
+const leavesCaret = { onMouseDown: (event: MouseEvent) => event.preventDefault() };
 
 /** Tells one pupil's "Essay.docx" from another's before it goes to somebody's parents. */
 function AttachmentButton({
@@ -57,6 +60,7 @@ export function CardAttachmentChips({
           <AttachmentButton chip={chip} findAttachment={findAttachment} onOpenAttachment={onOpenAttachment} />
           {chip.removable && (
             <button
+              {...leavesCaret}
               type="button"
               aria-label={`Remove ${chip.ref.filename}`}
               className="focus-ring absolute inset-y-0 right-0 flex w-6.5 items-center justify-center rounded-md bg-foreground-10 opacity-0 transition-opacity focus-visible:opacity-100 group-hover/chip:opacity-100"
@@ -79,7 +83,7 @@ export function CardAttachmentChips({
 
 export function AttachFilesButton({ attachDisabled, onAttachClick }: CardAttachments) {
   return (
-    <Button variant="outline" size="sm" disabled={attachDisabled} onClick={onAttachClick}>
+    <Button {...leavesCaret} variant="outline" size="sm" disabled={attachDisabled} onClick={onAttachClick}>
       <Paperclip className="size-3.5" />
       Attach files
     </Button>
