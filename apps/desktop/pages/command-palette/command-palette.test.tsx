@@ -9,6 +9,7 @@ import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { render } from '../ui/render.fixture';
 import { CommandPalette } from './command-palette';
+import { FindInPageBar } from './find/find-in-page-bar';
 import { findTextRanges } from './find/find-text-ranges';
 
 test('finds a session by its transcript, also one that is read late, whatever an older query answers later', async () => {
@@ -60,6 +61,24 @@ test('finds a session by its transcript, also one that is read late, whatever an
   ]);
   await user.click(screen.getByText('Safari'));
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
+});
+
+test('the find bar gives the focus back to the text that had it last, not to the one in which it was opened', async () => {
+  installMainProcess({}, { onMenuFind: () => () => {} });
+  const { user } = render(
+    <ActionRegistryProvider>
+      <textarea aria-label="Mail" />
+      <textarea aria-label="Message" />
+      <FindInPageBar />
+    </ActionRegistryProvider>,
+  );
+  const message = screen.getByLabelText('Message');
+  await user.click(screen.getByLabelText('Mail'));
+  await user.keyboard('{Control>}f{/Control}');
+  await screen.findByLabelText('Find in page');
+  await user.click(message);
+  await user.click(screen.getByLabelText('Close find bar'));
+  expect(document.activeElement).toBe(message);
 });
 
 test.each([

@@ -95,12 +95,12 @@ export function FindInPageBar() {
   const open = openedIn === place;
   const [search, setSearch] = useState(NO_SEARCH);
   const input = useRef<HTMLInputElement>(null);
+  /** Where the focus last came from. The user may have written in several texts since the bar was opened. */
   const returnFocusTo = useRef<Element | null>(null);
   const { query } = open ? search : NO_SEARCH;
   const count = search.ranges.length;
 
   const show = useCallback(() => {
-    if (!input.current) returnFocusTo.current = document.activeElement;
     setOpenedIn(place);
     input.current?.focus();
     input.current?.select();
@@ -117,6 +117,7 @@ export function FindInPageBar() {
     setOpenedIn(undefined);
     setSearch(NO_SEARCH);
     if (returnFocusTo.current instanceof HTMLElement) returnFocusTo.current.focus();
+    returnFocusTo.current = null;
   }
 
   function step(direction: 1 | -1): void {
@@ -143,6 +144,9 @@ export function FindInPageBar() {
       data-find-bar
       {...ownsEscape}
       onKeyDown={onKeyDown}
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) returnFocusTo.current = relatedTarget;
+      }}
       className="titlebar-no-drag fixed top-14 right-5 z-dropdown flex animate-pop-in items-center gap-0.5 rounded-lg bg-popover-solid py-1 pr-1 pl-3 shadow-floating"
     >
       <input
