@@ -236,9 +236,13 @@ test('of the runs beyond the retention those stay that the user has used or that
   const answered = await run(writeReport);
   await app.turn({ id: answered }, 'And tomorrow?');
   turns++;
-  const awaiting = await run(writeReport);
+  const sent = await run(writeReport);
   const card = { cardId: 'card', actionKind: 'email', resolution: 'executed' } as const;
-  await app.manager.dispatchSystemEvent({ ...card, sessionId: awaiting, replyAwaitedUntil: Date.now() });
+  await app.manager.dispatchSystemEvent({
+    ...card,
+    sessionId: sent,
+    replyAwaitedUntil: Date.parse('2025-01-01'),
+  });
   const edited = await run(writeReport);
   writeFileSync(pathIn(edited, 'report.md'), 'Mine');
   await app.manager.dispatchSystemEvent({ ...card, sessionId: edited, wakesAgent: true });
@@ -256,7 +260,7 @@ test('of the runs beyond the retention those stay that the user has used or that
 
   const left = app.manager.getSessions();
   expect(left.map((session) => session.id).sort()).toEqual(
-    [working, answered, awaiting, edited, renamed, named, unseen, ...latest].sort(),
+    [working, answered, sent, edited, renamed, named, unseen, ...latest].sort(),
   );
   expect(left.flatMap((session) => (session.hidden ? [] : session.id)).sort()).toEqual(
     [answered, named].sort(),
@@ -300,31 +304,20 @@ test('what a run had written when it was cut short does not pass for a change of
   expect(await app.manager.findUsedRuns(runs)).toEqual(runs);
 });
 
-test('a run is kept whose report the user has changed while it still worked, or that another chat hands over', async () => {
+test('a run is kept whose report was handed over, by itself or another chat', async () => {
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false });
-  const report = (sessionId = '') => join(app.manager.getSessionPath(sessionId)!, 'report.md');
+  const present = (filePath: string) => toolUse('mcp__session__present_work_result', { filePath });
   const runs: string[] = [];
-  for (const [earlier, words] of ['', 'Mine'].entries()) {
-    app.model.script(
-      toolUse('Bash', { command: 'echo Draft > report.md' }),
-      toolUse('mcp__session__present_work_result', { filePath: 'report.md' }),
-      async () => {
-        const { id: runId = '' } = app.manager.getSessions().find((run) => !runs.includes(run.id)) ?? {};
-        runs.push(runId);
-        await fileClockPasses();
-        if (words) writeFileSync(report(runId), words);
-        return toolUse('Bash', { command: words ? 'true' : 'echo Final > report.md' });
-      },
-      'Done.',
-    );
-    await service.run(workspaceId, id);
-    await app.settled(earlier + 1);
+  for (const replies of [[], [present('report.md')]]) {
+    app.model.script(toolUse('Bash', { command: 'echo Draft > report.md' }), ...replies, 'Done.');
+    const { sessionId = '' } = await service.run(workspaceId, id);
+    await app.settled(runs.push(sessionId));
   }
-  const [unread = '', edited] = runs;
-  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([edited]));
+  const [left = '', given] = runs;
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([given]));
   const chat = await app.create({ model: 'claude-sonnet-4-6', name: 'Partners' });
-  app.model.script(toolUse('mcp__session__present_work_result', { filePath: report(unread) }), 'Here it is.');
+  app.model.script(present(join(app.manager.getSessionPath(left)!, 'report.md')), 'Here it is.');
   await app.turn(chat, 'Give me the list');
   await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual(runs));
 });

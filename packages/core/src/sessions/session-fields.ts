@@ -68,7 +68,7 @@ export interface SessionFields {
   scheduledAt?: number;
   /** The end of the longest wait for an answer to a message that was sent from a card here. */
   replyAwaitedUntil?: number;
-  /** Whether the user had changed its files before the agent of an unattended run went on. */
+  /** Whether files in the folder of an unattended run are the user's by now: they got or changed them. */
   hasEditedFiles?: boolean;
 }
 

@@ -4,9 +4,6 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { hasEditedFiles } from './edited-files';
 
-/** The wake at the end of a wait comes only while the application is open, and the user has to see what it led to. */
-const AFTER_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
-
 async function listDrafters(
   { services }: SessionContext,
   runs: readonly SessionInstance[],
@@ -18,8 +15,8 @@ async function listDrafters(
 
 /**
  * Of the chats that automations and the heartbeat began, those with something of the user's: a flag, a share, the
- * beginnings of a message, a card to approve, a reply to come, or files that they changed. One that they wrote in, named
- * or labelled is an ordinary chat by now. Rejects when the cards are not known.
+ * beginnings of a message, a card to approve, a message that they sent, or files that they were given or have changed. One
+ * that they wrote in, named or labelled is an ordinary chat by now. Rejects when the cards are not known.
  */
 export async function findUsedRuns(
   context: SessionContext,
@@ -29,10 +26,9 @@ export async function findUsedRuns(
   const drafters = await listDrafters(context, runs);
   const used: SessionInstance[] = [];
   for (const run of runs) {
-    const { id, isFlagged, sharedUrl, sharedId, replyAwaitedUntil = 0 } = run;
-    const awaitsReply = Date.now() < replyAwaitedUntil + AFTER_WAIT_MS;
-    const isKept = isFlagged || sharedUrl || sharedId || begun.has(id) || drafters.includes(id);
-    if (isKept || awaitsReply || (await hasEditedFiles(run))) used.push(run);
+    const { id, isFlagged, sharedUrl, sharedId, replyAwaitedUntil: hasSent } = run;
+    const isKept = isFlagged || sharedUrl || sharedId || hasSent || begun.has(id) || drafters.includes(id);
+    if (isKept || (await hasEditedFiles(run))) used.push(run);
   }
   return used;
 }

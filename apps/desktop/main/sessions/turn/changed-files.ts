@@ -44,12 +44,7 @@ const isDuring = ({ startedAt, endedAt }: Call, time: number) => startedAt <= ti
  * Whether the agent has yet to learn what is in a file that it knows. It has seen what was there at its latest look, and what
  * its own calls have changed.
  */
-export function isNews(
-  session: SessionInstance,
-  known: KnownFiles,
-  path: string,
-  changedAt: number,
-): boolean {
+function isNews(session: SessionInstance, known: KnownFiles, path: string, changedAt: number): boolean {
   const file = known.files.get(path);
   const atEnd = knownAtEnd.get(session)?.get(path);
   const { since = 0, modifiedAt } = atEnd && file && atEnd.since > file.since ? atEnd : (file ?? {});

@@ -178,8 +178,8 @@ export async function onProcessingStopped(
     await confirmCompletedTurn(context, session).catch(logFailure);
     // Only now does each row have its time.
     noteKnownFiles(session).catch(logFailure);
-    keepHandedOverFiles(context, session).catch(logFailure);
   }
+  keepHandedOverFiles(context, session).catch(logFailure);
   if (session.isArchived || !context.sessions.has(session.id)) {
     session.isQueueMoving = false;
     return;

@@ -32,9 +32,6 @@ export function AutomationRunSettings({
 }: AutomationRunSettingsProps) {
   const [effortRevealed, setEffortRevealed] = useState(form.effort !== null);
   const workspaceSettings = useWorkspaceSettingsData(workspaceId).data;
-  // Without a folder, a run works in that of its session.
-  const folder = form.workingDirectory || workspaceSettings?.workingDirectory || 'none';
-  const losesFiles = folder === 'none' && form.sessionRetentionCount !== null;
   return (
     <fieldset className="min-w-0">
       <legend className="mb-1.5 font-medium text-sm">Run settings</legend>
@@ -56,17 +53,7 @@ export function AutomationRunSettings({
             <AutomationEffortSelect effort={form.effort} onEffortChange={(effort) => onChange({ effort })} />
           </SettingsRow>
         )}
-        <SettingsRow
-          className={ROW}
-          label="Working directory"
-          description={
-            <span className="whitespace-normal">
-              {losesFiles
-                ? 'Choose one, or files are deleted with their run session.'
-                : 'Where runs read and write files.'}
-            </span>
-          }
-        >
+        <SettingsRow className={ROW} label="Working directory" description="Where runs read and write files.">
           <AutomationWorkingFolderPicker
             value={form.workingDirectory}
             workspaceDefault={workspaceSettings?.workingDirectory}
@@ -87,7 +74,7 @@ export function AutomationRunSettings({
           description={
             <span className="whitespace-normal">
               Keep generated run sessions.
-              {form.sessionRetentionCount !== null && ' Older ones are deleted once read.'}
+              {form.sessionRetentionCount !== null && ' Older ones without documents are deleted once read.'}
             </span>
           }
         >
