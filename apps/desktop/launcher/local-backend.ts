@@ -84,7 +84,11 @@ export function withBackend(host: Host): { host: Host; getBackendConfig(): Backe
     host: readyHost,
     getBackendConfig: () => ({
       ...resolveBackendConfig({ isPackaged, localBackendUrl: backend?.url }),
-      ...(backend && { desktopResourceBridgeEnabled: false, stopLocalBackend: backend.stop }),
+      ...(backend && {
+        desktopResourceBridgeEnabled: false,
+        damagedDatabase: backend.context.db.damagedFile,
+        stopLocalBackend: backend.stop,
+      }),
     }),
   };
 }

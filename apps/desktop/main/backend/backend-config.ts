@@ -10,6 +10,8 @@ export interface BackendConfig {
   webUrl: string;
   /** Whether the backend may drive a browser on this machine. */
   desktopResourceBridgeEnabled: boolean;
+  /** Where the local backend has put a database that it could not read. */
+  damagedDatabase?: string;
   /** Ends the local backend, where it runs, and closes its files. */
   stopLocalBackend?(): Promise<void>;
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, statSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -68,6 +68,6 @@ test('whichever page is damaged, the backend opens with tables that it can read'
     const db = Database.open(path, FAMILIES);
     for (const { name } of names) db.all(`SELECT * FROM "${name}"`);
     db.close();
-    expect(readdirSync(folder).some((entry) => entry.startsWith(`${page}.sqlite.unreadable-`))).toBe(true);
+    expect(existsSync(db.damagedFile ?? '')).toBe(true);
   }
 });

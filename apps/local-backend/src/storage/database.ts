@@ -19,7 +19,11 @@ class DamagedDatabaseError extends Error {
 export class Database {
   private readonly statements = new Map<string, StatementSync>();
 
-  private constructor(private readonly connection: DatabaseSync) {}
+  private constructor(
+    private readonly connection: DatabaseSync,
+    /** Where the damaged file is now in whose place this one has just begun. */
+    readonly damagedFile?: string,
+  ) {}
 
   /** A damaged file is set aside, and the backend starts over with an empty one. */
   static open(path: string, tables: readonly TableOwner[]): Database {
@@ -34,11 +38,11 @@ export class Database {
       console.error(
         `The local backend's database was damaged. It is kept as ${aside}, and a new one begins.`,
       );
-      return Database.prepare(path, tables);
+      return Database.prepare(path, tables, aside);
     }
   }
 
-  private static prepare(path: string, tables: readonly TableOwner[]): Database {
+  private static prepare(path: string, tables: readonly TableOwner[], damagedFile?: string): Database {
     const connection = new DatabaseSync(path, { timeout: 5000 });
     try {
       chmodSync(path, 0o600);
@@ -52,7 +56,7 @@ export class Database {
       `);
       const findings = connection.prepare('PRAGMA quick_check').all();
       if (findings.some(({ quick_check }) => quick_check !== 'ok')) throw new DamagedDatabaseError(path);
-      const db = new Database(connection);
+      const db = new Database(connection, damagedFile);
       for (const { name, migrations = [] } of tables) db.migrate(name, migrations);
       return db;
     } catch (error) {

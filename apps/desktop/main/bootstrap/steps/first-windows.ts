@@ -50,13 +50,19 @@ export function openFirstWindows(services: Services, unreadableConfig: string | 
       smoke.trace('startup.windows-created', { windowCount });
       span.setAttribute('window.count', windowCount);
       services.deepLinks.drain(services.deepLinkDeps);
-      if (!unreadableConfig) return;
-      void host.dialogs.showMessageBox({
-        type: 'warning',
-        message: 'Your settings could not be read, so the defaults are in use.',
-        detail: `The file was kept as ${unreadableConfig}. To get your settings back, quit, correct it and rename it to config.json.`,
-        buttons: ['OK'],
-      });
+      const warn = (message: string, detail: string) =>
+        void host.dialogs.showMessageBox({ type: 'warning', message, detail, buttons: ['OK'] });
+      if (unreadableConfig)
+        warn(
+          'Your settings could not be read, so the defaults are in use.',
+          `The file was kept as ${unreadableConfig}. To get your settings back, quit, correct it and rename it to config.json.`,
+        );
+      const { damagedDatabase } = services.backend;
+      if (damagedDatabase)
+        warn(
+          'Your drafts and tasks could not be read, and you have to sign in again.',
+          `Your chats are still there. The damaged file was kept as ${damagedDatabase}. To get your drafts and tasks back, quit, and put a backup of backend.sqlite in its former place.`,
+        );
     },
   );
 }
