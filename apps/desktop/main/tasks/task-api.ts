@@ -3,7 +3,12 @@ import {
   preparedTaskDeliverySchema,
   preparedTaskExecutionSchema,
 } from '@ostral/core/tasks/prepared-delivery';
-import { type NewProject, type ProjectPatch, taskProjectSchema } from '@ostral/core/tasks/project';
+import {
+  type NewProject,
+  type ProjectPatch,
+  type TaskProject,
+  taskProjectSchema,
+} from '@ostral/core/tasks/project';
 import { type NewReviewItem, reviewItemSchema } from '@ostral/core/tasks/review-item';
 import {
   dueScheduledDispatchSchema,
@@ -18,11 +23,12 @@ import { type NewTaskLabel, type TaskLabelPatch, taskLabelSchema } from '@ostral
 import { z } from 'zod';
 import { buildUrl, jsonRequest } from '../backend/api-client';
 import type { BackendFetch } from '../backend/backend-fetch';
-import { readAnswer } from './backend-answer';
+import { type BackendAnswer, readAnswer } from './backend-answer';
 
 const SCHEDULED_DISPATCHES = '/scheduled-task-dispatches';
 const WAKES = `${SCHEDULED_DISPATCHES}/session-wakes`;
 const DUE_BATCH_SIZE = 10;
+const PROJECTS_AT_ONCE = 100;
 
 interface CallOptions {
   id?: string;
@@ -85,8 +91,20 @@ export function createTaskApi(backendFetch: BackendFetch) {
     listTaskListItems: (workspaceId: string, page: Page) =>
       get('/task-list-items', z.array(z.unknown()), { query: { workspaceId, ...page } }),
 
-    listProjects: (workspaceId: string, archived: boolean) =>
-      get('/projects', taskProjectSchema.array(), { query: { workspaceId, archived, limit: 100 } }),
+    /** All of them: whoever has one for each client would miss the newest. */
+    async listProjects(workspaceId: string, archived: boolean): Promise<BackendAnswer<TaskProject[]>> {
+      const projects = new Map<string, TaskProject>();
+      for (;;) {
+        const { size } = projects;
+        const query = { workspaceId, archived, limit: PROJECTS_AT_ONCE, offset: size || undefined };
+        const answer = await get('/projects', taskProjectSchema.array(), { query });
+        if (answer.kind !== 'data') return answer;
+        for (const project of answer.data) projects.set(project.id, project);
+        // The last page, or a backend that has only one.
+        if (answer.data.length < PROJECTS_AT_ONCE || projects.size === size)
+          return { kind: 'data', data: [...projects.values()] };
+      }
+    },
     createProject: (workspaceId: string, input: NewProject) =>
       post('/projects', taskProjectSchema, { body: { workspaceId, ...input } }),
     patchProject: (workspaceId: string, id: string, changes: ProjectPatch) =>

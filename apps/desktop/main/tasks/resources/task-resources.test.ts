@@ -1,3 +1,4 @@
+import { createProject } from '@ostral/local-backend/tasks/project-store';
 import { createTask } from '@ostral/local-backend/tasks/task-store';
 import { dataOf } from '@ostral/testkit/response-data';
 import { expect, test, vi } from 'vitest';
@@ -22,6 +23,14 @@ test('lists every page, open tasks first, and filters by the instant rather than
   expect(await app.resources.tasks.list(fromWindow())).toMatchObject({
     error: { category: 'provider_unavailable', message: 'tasks list failed: 500' },
   });
+});
+
+test('lists a project also where a hundred came before it', async () => {
+  const { backend, resources, workspaceId } = await startTasks();
+  for (let count = 0; count < 100; count++)
+    createProject(backend.context.db, workspaceId, { name: `Client ${count}` });
+  const project = dataOf(await resources.projects.create(fromWindow({ input: { name: 'The newest' } })));
+  expect(dataOf(await resources.projects.list(fromWindow()))).toContainEqual(project);
 });
 
 test('an archived project keeps its name and its tasks, and takes no new ones', async () => {
