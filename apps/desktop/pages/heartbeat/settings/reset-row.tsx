@@ -52,7 +52,7 @@ export function HeartbeatResetRow() {
         open={isAsking}
         onOpenChange={setAsking}
         title="Reset all heartbeat settings?"
-        description="This clears prompts, schedules and enabled workspaces. It also deletes the heartbeat's notes under Memory, with all that you wrote in them, and its chats, with the documents that were made there. Chats that you have used stay. This cannot be undone."
+        description="This clears prompts, schedules and enabled workspaces. It also deletes the heartbeat's notes under Memory, with all that you wrote in them, and its chats. Only those stay that you have used or that hold documents for you, and are listed with your own. This cannot be undone."
         confirmLabel="Reset"
         destructive
         pending={state === 'resetting'}
