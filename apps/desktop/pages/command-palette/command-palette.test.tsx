@@ -1,8 +1,10 @@
 import { ok } from '@ostral/contract/envelope';
+import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { screen, waitFor } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { useLocation } from '../routes/navigation';
+import { useDataStore } from '../stores/data/data-state';
 import { heldAnswer, installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
@@ -61,6 +63,42 @@ test('finds a session by its transcript, also one that is read late, whatever an
   ]);
   await user.click(screen.getByText('Safari'));
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
+});
+
+test('Enter opens the chat that has the word, and starts nothing that only has its letters', async () => {
+  installMainProcess({
+    'memory.list': () => ok({ files: [] }),
+    'teamMemory.list': () => ok({ enabled: false }),
+    'session.search': ({ query }) =>
+      ok({ results: query === 'elin' ? [{ sessionId: 'guests', title: 'Guests' }] : [], isWhole: true }),
+  });
+  useWorkspaceStore.setState({ workspaceId: 'one' });
+  const workflow = (slug: string, name: string): LoadedSkill => ({
+    slug,
+    sdkCommand: slug,
+    metadata: { name, description: '' },
+    content: '',
+    path: '',
+    source: 'workspace',
+  });
+  useDataStore.setState({
+    skills: [workflow('hire', 'Build a candidate pipeline'), workflow('合同', '生成合同')],
+  });
+  const { user } = render(
+    <ActionRegistryProvider>
+      <CommandPalette />
+    </ActionRegistryProvider>,
+  );
+  await user.keyboard('{Control>}k{/Control}pipe cand');
+  await screen.findByRole('option', { name: /pipeline/ });
+  await user.clear(screen.getByRole('combobox'));
+  await user.keyboard('合同');
+  await screen.findByRole('option', { name: /生成合同/ });
+  await user.clear(screen.getByRole('combobox'));
+  await user.keyboard('elin{Enter}');
+  await screen.findByRole('option', { name: /Guests/ });
+  await user.keyboard('{Enter}');
+  await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/guests'));
 });
 
 test('the find bar gives the focus back to the text that had it last, not to the one in which it was opened', async () => {

@@ -17,5 +17,7 @@ export interface PaletteItem {
   keywords?: string[];
   /** What it holds. Whatever is named so comes first. */
   content?: string | null;
+  /** Whether it does something at once, where others only lead somewhere. */
+  isCommand?: boolean;
   onSelect: () => void;
 }

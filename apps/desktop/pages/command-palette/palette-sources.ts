@@ -53,6 +53,7 @@ export function actionItems({ execute, isAvailable }: ActionRegistry): PaletteIt
       category: 'Action',
       icon: Command,
       shortcut: defaultHotkey && formatHotkey(defaultHotkey),
+      isCommand: true,
       onSelect: () => execute(id),
     }));
 }
@@ -64,6 +65,7 @@ export function ultrathinkItem(sessionId: string, enabled: boolean): PaletteItem
     description: 'Extended reasoning for complex problems',
     category: 'Action',
     icon: Sparkles,
+    isCommand: true,
     onSelect: () => sessionStore.updateOptions(sessionId, { ultrathinkEnabled: !enabled }),
   };
 }
@@ -117,6 +119,7 @@ export function skillItem(skill: LoadedSkill): PaletteItem {
     icon: Zap,
     ownIcon: { entityType: 'skill', identifier: slug, iconValue: metadata.icon, iconPath },
     keywords: [`/${slug}`, slug.replaceAll('-', ' ')],
+    isCommand: true,
     onSelect: () => void tryWorkflow(skill),
   };
 }
