@@ -16,7 +16,7 @@ import {
 export type FilePreviewType = 'image' | 'pdf' | 'video' | 'code' | 'markdown' | 'json' | 'text' | 'csv';
 
 const CODE_EXTENSIONS =
-  'ts tsx js jsx mjs cjs py rb rs go java kt swift c h cpp hpp cs php lua r sh bash zsh ps1 sql graphql html htm css scss less vue svelte xml yaml yml toml ini diff patch';
+  'ts tsx js jsx mjs cjs py rb rs go java kt swift c h cpp hpp cs php lua r sh bash zsh ps1 sql graphql css scss less vue svelte xml yaml yml toml ini diff patch';
 
 const PREVIEWS: [FilePreviewType, Iterable<string>][] = [
   ['image', PREVIEWABLE_IMAGE_EXTENSIONS],
@@ -41,6 +41,8 @@ export const KNOWN_FILE_EXTENSIONS: ReadonlySet<string> = new Set([
   ...AUDIO_EXTENSIONS,
   ...SPREADSHEET_EXTENSIONS,
   ...OFFICE_DOCUMENT_EXTENSIONS,
+  'html',
+  'htm',
   'zip',
   'eml',
   'ics',
