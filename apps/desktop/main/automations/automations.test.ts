@@ -237,15 +237,16 @@ test('of the runs beyond the retention those stay that the user has used or that
   await app.turn({ id: answered }, 'And tomorrow?');
   turns++;
   const sent = await run(writeReport);
-  const card = { cardId: 'card', actionKind: 'email', resolution: 'executed' } as const;
-  await app.manager.dispatchSystemEvent({
-    ...card,
-    sessionId: sent,
-    replyAwaitedUntil: Date.parse('2025-01-01'),
-  });
+  const card = { cardId: 'card', actionKind: 'phone_call' };
+  await app.manager.dispatchSystemEvent({ ...card, resolution: 'executed', sessionId: sent });
   const edited = await run(writeReport);
   writeFileSync(pathIn(edited, 'report.md'), 'Mine');
-  await app.manager.dispatchSystemEvent({ ...card, sessionId: edited, wakesAgent: true });
+  await app.manager.dispatchSystemEvent({
+    ...card,
+    resolution: 'dismissed',
+    sessionId: edited,
+    wakesAgent: true,
+  });
   await app.settled(++turns);
   const renamed = await run(writeReport);
   renameSync(pathIn(renamed, 'report.md'), pathIn(renamed, 'Final.md'));

@@ -66,7 +66,7 @@ export interface SessionFields {
   progressNext?: string;
   lastProgressAt?: number;
   scheduledAt?: number;
-  /** The end of the longest wait for an answer to a message that was sent from a card here. */
+  /** The end of the longest wait for an answer to what was sent from a card here. Nobody waits for one to a call. */
   replyAwaitedUntil?: number;
   /** Whether files in the folder of an unattended run are the user's by now: they got or changed them. */
   hasEditedFiles?: boolean;

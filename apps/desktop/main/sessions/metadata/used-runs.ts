@@ -15,7 +15,7 @@ async function listDrafters(
 
 /**
  * Of the chats that automations and the heartbeat began, those with something of the user's: a flag, a share, the
- * beginnings of a message, a card to approve, a message that they sent, or files that they were given or have changed. One
+ * beginnings of a message, a card to approve or that was sent, or files that they were given or have changed. One
  * that they wrote in, named or labelled is an ordinary chat by now. Rejects when the cards are not known.
  */
 export async function findUsedRuns(

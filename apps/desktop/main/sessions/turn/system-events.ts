@@ -57,8 +57,9 @@ export async function dispatchSystemEvent(
   if (!session) return;
   await context.ensureMessagesLoaded(session);
   const { resolution, isUnconfirmed, title, changedByUser } = event;
-  const { awaitedReplyNote, replyAwaitedUntil = 0, callId } = event;
-  if (replyAwaitedUntil > (session.replyAwaitedUntil ?? 0)) session.replyAwaitedUntil = replyAwaitedUntil;
+  const { awaitedReplyNote, replyAwaitedUntil = Date.now(), callId } = event;
+  if (resolution === 'executed')
+    session.replyAwaitedUntil = Math.max(session.replyAwaitedUntil ?? 0, replyAwaitedUntil);
   const now = new Date().toISOString();
   const details =
     resolution === 'executed'
