@@ -1,6 +1,5 @@
 import type { WindowRouteMatch } from '@ostral/contract/routes/window-route';
 import { resolveHeartbeatSettings } from '@ostral/core/heartbeat/resolve-settings';
-import { isFinishedTask } from '@ostral/core/tasks/task';
 import { useEffect, useMemo, useState } from 'react';
 import { CompanionPicture } from '../../heartbeat/companion/companion-picture';
 import { useResource } from '../../stores/data/data-hooks';
@@ -8,7 +7,7 @@ import { isPlaceholder } from '../../stores/data/task-cache';
 import { cn } from '../../ui/cn';
 import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { WithTooltip } from '../../ui/tooltip';
-import { selectTodayTasks } from '../model/section-tasks';
+import { isOpenTask, selectTodayTasks } from '../model/section-tasks';
 import { useSectioning } from '../model/use-sectioning';
 import { taskStaging } from '../staging/task-staging-store';
 import { useShownStaging } from '../staging/use-shown-staging';
@@ -33,7 +32,7 @@ function useAgentScope(workspaceId: string, kind: string, projectId: string | un
   return useMemo(() => {
     const inView = kind === 'today' ? selectTodayTasks(all, sectioning) : all;
     const tasks = inView.filter(
-      (task) => !isFinishedTask(task) && !isPlaceholder(task) && (!projectId || task.projectId === projectId),
+      (task) => isOpenTask(task) && !isPlaceholder(task) && (!projectId || task.projectId === projectId),
     );
     return { workspaceId, key: projectId ? `project:${projectId}` : kind, tasks };
   }, [workspaceId, kind, projectId, all, sectioning]);

@@ -14,7 +14,7 @@ export interface AgentScope {
   workspaceId: string;
   /** "home", "today", or "project:" and the project's id. */
   key: string;
-  /** Those that are not finished. */
+  /** The open ones. Of a suggestion no list shows what a plan would do to it. */
   tasks: readonly TodoTask[];
 }
 

@@ -1,12 +1,16 @@
 import { ok } from '@ostral/contract/envelope';
 import { act, fireEvent, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { MotionGlobalConfig } from 'motion/react';
+import { expect, test, vi } from 'vitest';
 import { useDataStore } from '../../stores/data/data-state';
 import { installMainProcess, settle } from '../../stores/main-process.fixture';
 import { render } from '../../ui/render.fixture';
 import { taskActions } from '../actions/task-actions';
+import { TasksAgentBar } from '../agent/tasks-agent-bar';
 import { taskRecord } from '../tasks.fixture';
 import { SuggestedTasksSection } from './suggested-tasks';
+
+MotionGlobalConfig.skipAnimations = true;
 
 test('a suggestion shows with its reason until it is accepted or dismissed', async () => {
   const tasks = [
@@ -30,6 +34,28 @@ test('a suggestion shows with its reason until it is accepted or dismissed', asy
   }
   expect(sent('tasks.run').map(({ action }) => action)).toEqual(['accept', 'dismiss']);
   expect(screen.queryByText('Suggested')).toBeNull();
+});
+
+test('the agent plans for the open tasks, since no list shows what it would do to a suggestion', async () => {
+  const { sent } = installMainProcess(
+    {
+      'tasks.agentSuggest': () => ok({ suggestions: [] }),
+      'heartbeatSettings.get': () => ok(null),
+      'heartbeat.getFloatingSpriteVisibility': () => ok(false),
+    },
+    {
+      reportSidebarSpriteRect: async () => undefined,
+      clearSidebarSpriteRect: async () => undefined,
+      onFloatingSpriteVisibilityChange: () => () => {},
+    },
+  );
+  useDataStore.setState({
+    tasks: [taskRecord('Pay rent'), taskRecord('Answer Bo', { status: 'suggested' })],
+    errors: { tasks: null },
+  });
+  const { user } = render(<TasksAgentBar workspaceId="one" match={{ kind: 'home' }} />);
+  await user.click(screen.getByRole('button', { name: 'Ask the agent' }));
+  await vi.waitFor(() => expect(sent('tasks.agentSuggest')).toMatchObject([{ tasks: [{ id: 'Pay rent' }] }]));
 });
 
 test('two labels that are chosen quickly both stay', async () => {
