@@ -11,7 +11,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findNamed, findPlaces, type Place } from './chat-documents';
-import type { DiskThread } from './disk-thread';
+import { type DiskThread, nameForCopy } from './disk-thread';
 import { formerVersionsFolder } from './former-versions';
 import {
   type Call,
@@ -130,7 +130,7 @@ async function findChangedFiles(session: SessionInstance): Promise<ChangedFile[]
 
 /** Not of "New offer.docx" for "offer.docx". Each stands behind its time and size. */
 const isVersionOf = (path: string, version: string) =>
-  version.replace(/^\S+ \d+ |\.kept$/g, '') === basename(path);
+  version.replace(/^\S+ \d+ |\.kept$/g, '') === nameForCopy(basename(path));
 
 const isGone = async (path: string) => (await stat(path).catch(getErrorCode)) === 'ENOENT';
 

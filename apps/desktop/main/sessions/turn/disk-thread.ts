@@ -73,8 +73,19 @@ export interface KeptFile extends FoundFile {
   takes: number;
 }
 
+/**
+ * What a copy has of its document's name: all of it, or the end, where its time and size leave no room. Some names take all
+ * of the 255 bytes that a disk allows. It is sent to the thread as text, too.
+ */
+export function nameForCopy(name: string): string {
+  return Buffer.from(name)
+    .subarray(-214)
+    .toString()
+    .replace(/^\ufffd+/, '');
+}
+
 /** Runs in the thread. It is sent there as text, so it uses nothing but Node's own modules. */
-function operations(load: typeof process.getBuiltinModule) {
+function operations(load: typeof process.getBuiltinModule, nameFor: typeof nameForCopy) {
   const fs = load('node:fs');
   const { basename, dirname, extname, join } = load('node:path');
   /** Beside the copies of a folder's files, the path of that folder. */
@@ -106,7 +117,7 @@ function operations(load: typeof process.getBuiltinModule) {
     `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${bytes} `;
   /** What a command does to each "*.docx" in the home folder must not reach the copies there. Older ones still end so. */
   const versionName = (name: string, changedAt: number, bytes: number) =>
-    `${startOfVersion(changedAt, bytes)}${name}.kept`;
+    `${startOfVersion(changedAt, bytes)}${nameFor(name)}.kept`;
   const nameIn = (version: string) => version.replace(/^\S+ \d+ |\.kept$/g, '');
 
   /** With the path that tells the versions of one document from others, and whether it still is as the copy. */
@@ -346,7 +357,7 @@ type Operations = ReturnType<typeof operations>;
 
 const PROGRAM = `
 const { parentPort } = require('node:worker_threads');
-const operations = (${operations})(require);
+const operations = (${operations})(require, ${nameForCopy});
 parentPort.on('message', ({ name, input }) => {
   try {
     parentPort.postMessage({ answer: operations[name](input) });

@@ -228,6 +228,10 @@ test('a document that a new chat has never had is kept from the command that wri
 
   writeFileSync(join(folder, 'Brie.JPG'), 'Last week’s');
   expect(await run('cp Letters/Ito.docx Brie.JPG')).toEqual(['Last week’s']);
+  // With the time and size of its copy, the name would be longer than a disk allows.
+  const lease = `${'Ιδιωτικό συμφωνητικό '.repeat(6)}.docx`;
+  writeFileSync(join(folder, lease), 'Signed');
+  expect(await run(`cp Letters/Ito.docx "${lease}"`)).toEqual(['Signed']);
   mkdirSync(join(folder, 'Müller’s & Co'));
   for (const copy of [
     'cp -f Letters/Ito.docx Letters/Clarke.docx "Müller’s & Co/" 2> /dev/null',
