@@ -69,6 +69,7 @@ test('the path guard finds what lay in the configuration folder before that move
 
 test.each([
   ['Shot 3.14 PM.png', 'Shot 3.14\u202fPM.png'],
+  ['חוזה שכירות.docx', `${encodeURIComponent('חוזה שכירות')}.docx`],
   ['Jörg/Lebenslauf_Müller.md:12', 'Jörg/Lebenslauf_Müller.md'.normalize('NFD')],
 ])('the path guard finds a file by how its name reads: %s', async (named, onDisk) => {
   writeFiles(homedir(), { [onDisk]: '' });
