@@ -773,7 +773,7 @@ test('files that are too large are named and never uploaded, and one whose commi
   const staged: unknown[] = [];
   const bridge: Partial<PageBridge> = {
     openFileDialog: async () =>
-      [2 ** 24, 10, 20, 10_485_750, 10_485_751].map((sizeBytes) => ({
+      [2 ** 24, 2 ** 25, 10, 20, 10_485_750, 10_485_751].map((sizeBytes) => ({
         handle: `${sizeBytes}`,
         filename: `${sizeBytes}.txt`,
         sizeBytes,
@@ -803,11 +803,12 @@ test('files that are too large are named and never uploaded, and one whose commi
   );
   expect(staged).toEqual(['10.txt', '20.txt']);
   await waitFor(() =>
-    expect(toast).toHaveBeenCalledWith('Cannot attach 10485750.txt, 10485751.txt', {
-      description: 'Attachments exceed the total size limit (max 10 MB).',
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
-    }),
+    expect(toast.mock.calls.slice(-2)).toMatchObject(
+      [
+        '16777216.txt, 33554432.txt: Too large (max 10 MB).',
+        '10485750.txt, 10485751.txt: Attachments exceed the total size limit (max 10 MB).',
+      ].map((description) => ['Cannot attach 2 files', { description, duration: Number.POSITIVE_INFINITY }]),
+    ),
   );
 });
 

@@ -59,12 +59,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     const mimeType = getMimeType(filename);
     const current = getCardDraft(card.id);
     const shown = effectiveAttachments(current, latestCard.current);
-    const refusal = checkAttachmentLimits(
-      shown,
-      { filename, sizeBytes, mimeType },
-      limits,
-      current.uploadingCount,
-    );
+    const refusal = checkAttachmentLimits(shown, { sizeBytes, mimeType }, limits, current.uploadingCount);
     if (refusal) return refusal;
 
     cardDrafts.adjustUploading(card.id, 1);
@@ -106,8 +101,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
           const reason = await attach(file, limits);
           if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.filename]);
         }
-        for (const [description, names] of refused)
-          appToast.error(`Cannot attach ${names.join(', ')}`, { description, ...UNTIL_CLOSED });
+        for (const [reason, names] of refused)
+          appToast.error(`Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`, {
+            description: `${names.join(', ')}: ${reason}`,
+            ...UNTIL_CLOSED,
+          });
       } catch (error) {
         reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');
       }

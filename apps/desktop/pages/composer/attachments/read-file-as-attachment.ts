@@ -3,15 +3,11 @@ import { FILE_ATTACHMENT_LIMITS, type FileAttachment } from '@ostral/core/files/
 import { attachmentTypeOf, identifyFile } from '@ostral/core/files/file-type';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rpc } from '../../bridge-client/requests';
-import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 
-/** True, after a toast, for a file above the limit of its kind. */
-export function refuseIfTooLarge(name: string, size: number, mimeType = ''): boolean {
+/** Whether the file is above the limit of its kind. */
+export function isTooLarge(name: string, size: number, mimeType = ''): boolean {
   const { MAX_FILE_SIZE, MAX_RAW_IMAGE_FILE_SIZE } = FILE_ATTACHMENT_LIMITS;
-  if (size <= (attachmentTypeOf(mimeType, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE))
-    return false;
-  appToast.error('File too large', { description: `${name} is too large to attach.`, ...UNTIL_CLOSED });
-  return true;
+  return size > (attachmentTypeOf(mimeType, name) === 'image' ? MAX_RAW_IMAGE_FILE_SIZE : MAX_FILE_SIZE);
 }
 
 /**
@@ -24,12 +20,12 @@ export async function keepContent(file: FileAttachment): Promise<FileAttachment>
   return keptAs ? { ...described, keptAs } : file;
 }
 
-/** Nothing, after a toast, for a file that is too large. Rejects when the file cannot be read. */
+/** Nothing for a file that is too large. Rejects when the file cannot be read. */
 export async function readFileAsAttachment(
   file: File,
   name = file.name || 'pasted-file.bin',
 ): Promise<FileAttachment | undefined> {
-  if (refuseIfTooLarge(name, file.size, file.type)) return undefined;
+  if (isTooLarge(name, file.size, file.type)) return undefined;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const { type, mimeType } = identifyFile(name, bytes, file.type);
   const attachment = await keepContent({

@@ -9,7 +9,7 @@ import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
-import { keepContent, readFileAsAttachment, refuseIfTooLarge } from './read-file-as-attachment';
+import { isTooLarge, keepContent, readFileAsAttachment } from './read-file-as-attachment';
 
 const READ_FAILURES = {
   pick: ['Failed to attach files', 'file_attach_failed'],
@@ -23,10 +23,19 @@ const PASTED_TEXT_FORMATS = {
   html: { extension: 'html', mimeType: 'text/html' },
 };
 
-/** A file to attach. It reads as undefined when it is too large, of which the user has been told, and as null when it fails. */
+/** A file to attach. It reads as undefined when it is too large, and as null when it fails. */
 interface ChosenFile {
   name: string;
   read(): Promise<FileAttachment | null | undefined>;
+}
+
+function showTooLarge(names: readonly string[]): void {
+  if (names.length === 0) return;
+  const [what, are] = names.length === 1 ? ['File', 'is'] : [`${names.length} files`, 'are'];
+  appToast.error(`${what} too large`, {
+    description: `${names.join(', ')} ${are} too large to attach.`,
+    ...UNTIL_CLOSED,
+  });
 }
 
 function showUnreadable(names: readonly string[]): void {
@@ -72,6 +81,7 @@ export function useComposerAttachments(
 
   /** One after another, which keeps their order. Nothing can be sent until the last one is there. */
   async function attachEach(files: readonly ChosenFile[], road: keyof typeof READ_FAILURES): Promise<void> {
+    const tooLarge: string[] = [];
     const unreadable: string[] = [];
     countLoading(files.length);
     for (const { name, read } of files) {
@@ -81,9 +91,11 @@ export function useComposerAttachments(
       });
       if (attachment) addAttachment(attachment);
       else noteMissingFile(sessionId, name);
+      if (attachment === undefined) tooLarge.push(name);
       if (attachment === null) unreadable.push(name);
       countLoading(-1);
     }
+    showTooLarge(tooLarge);
     showUnreadable(unreadable);
   }
 
@@ -116,7 +128,7 @@ export function useComposerAttachments(
       if (picked.length > 0 && document.activeElement === activeElement) focusInput();
       const chosen = picked.map(({ handle, filename: name, sizeBytes }) => ({
         name,
-        read: async () => (refuseIfTooLarge(name, sizeBytes) ? undefined : readFileAttachment(handle)),
+        read: async () => (isTooLarge(name, sizeBytes) ? undefined : readFileAttachment(handle)),
       }));
       await attachEach(chosen, 'pick');
     } catch (error) {
