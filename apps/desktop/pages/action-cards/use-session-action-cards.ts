@@ -63,7 +63,9 @@ export function holdsOpenCard(
 
 export function useWhichHoldOpenCards(sessions: readonly (SessionListMeta | undefined)[]): boolean[] {
   const { data } = useResource('actionCards');
+  // Few of thousands, which each of thousands of sessions would go through.
+  const open = useMemo(() => data.filter(({ status }) => OPEN_STATUSES.includes(status)), [data]);
   return useSessionStore(
-    useShallow((state) => sessions.map((session) => holdsOpenCard(session, data, state))),
+    useShallow((state) => sessions.map((session) => holdsOpenCard(session, open, state))),
   );
 }

@@ -1,22 +1,20 @@
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
+import { messagingPresentation } from '@ostral/action-cards-core/presentation';
+import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
+import { useDataStore } from '../stores/data/data-state';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { render } from '../ui/render.fixture';
 import { SessionList } from './session-list';
 
-test("a row's menu is for all that are selected with it, and the question before a deletion names them", async () => {
-  const showDeleteSessionConfirmation = vi.fn(async () => true);
-  const main = installMainProcess({}, { showDeleteSessionConfirmation });
-  const names = ['Ada', 'Bo', 'Cy', 'Di'];
-  const sessions = names.map((name) => sessionRecord(name, { name, messageCount: 1 }));
-  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
-  const onArchive = vi.fn();
-  const { user } = render(
+function renderList(onArchive = () => {}) {
+  return render(
     <ActionRegistryProvider>
       <FocusProvider>
         <EscapeInterruptProvider>
@@ -31,6 +29,16 @@ test("a row's menu is for all that are selected with it, and the question before
       </FocusProvider>
     </ActionRegistryProvider>,
   );
+}
+
+test("a row's menu is for all that are selected with it, and the question before a deletion names them", async () => {
+  const showDeleteSessionConfirmation = vi.fn(async () => true);
+  const main = installMainProcess({}, { showDeleteSessionConfirmation });
+  const names = ['Ada', 'Bo', 'Cy', 'Di'];
+  const sessions = names.map((name) => sessionRecord(name, { name, messageCount: 1 }));
+  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  const onArchive = vi.fn();
+  const { user } = renderList(onArchive);
   const row = (name: string) => screen.getByRole('option', { name: new RegExp(name) });
   async function choose(name: string, command: string) {
     await user.pointer({ keys: '[MouseRight]', target: row(name) });
@@ -54,4 +62,35 @@ test("a row's menu is for all that are selected with it, and the question before
   await vi.waitFor(() => expect(main.sent('sessions.delete')).toHaveLength(2));
   expect(showDeleteSessionConfirmation.mock.calls).toEqual([['Ada', 'Cy']]);
   expect([...useSessionStore.getState().meta.keys()]).toEqual(['Bo', 'Di']);
+});
+
+test('a chat with a draft that waits is counted among those out of view, also once it has been read', async () => {
+  installMainProcess();
+  const sessions = [{ name: 'Reminder' }, { name: 'News', hasUnread: true }, { name: 'Rates' }];
+  useSessionStore.setState(
+    buildSessionMaps(
+      sessions.map((fields) => sessionRecord(fields.name, fields)),
+      {},
+      NO_SESSIONS,
+    ),
+  );
+  const draft: ActionCard = {
+    id: ActionCardId.fromUuid(crypto.randomUUID()),
+    workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
+    sessionId: 'Reminder',
+    kind: 'slack_send',
+    status: 'pending',
+    params: {},
+    context: null,
+    accountSlug: null,
+    sendError: null,
+    createdAt: new Date(1000),
+    latestEventCreatedAt: new Date(1000),
+    presentation: messagingPresentation('slack_send', {}, null),
+  };
+  useDataStore.setState({ actionCards: [draft] });
+  renderList();
+  // Nothing has a place here, so all of them are out of view.
+  await screen.findByRole('button', { name: 'Jump to waiting or unread session below (2)' });
+  screen.getAllByText('1 waiting, 1 unread');
 });

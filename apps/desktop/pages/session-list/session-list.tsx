@@ -1,5 +1,6 @@
 import { MessagesSquare, Tag } from 'lucide-react';
 import { useMemo, useRef } from 'react';
+import { useWhichNeedUser } from '../action-cards/use-which-need-user';
 import { chatActions } from '../chat/chat-actions';
 import { useCreateLabelDialog } from '../chat/menus/use-create-label-dialog';
 import { storageKeys } from '../storage/storage-keys';
@@ -17,7 +18,7 @@ import { getNamedIcon } from '../ui/icons/named-icons';
 import { ScrollPane } from '../ui/scroll-pane';
 import { useStableCallback } from '../ui/use-stable-callback';
 import { DragToLabel } from './drag-to-label';
-import { JumpToUnreadPills } from './jump-to-unread-pills';
+import { JumpToUnreadPills, ROW_MARKS, type RowMark } from './jump-to-unread-pills';
 import { idsChosenWith } from './multi-selection';
 import { useMultiSelection } from './multi-selection-store';
 import type { SessionFilter } from './session-filter';
@@ -82,6 +83,11 @@ export function SessionList({
   );
   const { zoneRef, rowEvents, activeId } = useSessionListKeyboard(shownItems, onFocusChatInput);
 
+  const needUser = useWhichNeedUser(items);
+  const marks = new Map<string, RowMark>();
+  for (const [index, { id, hasUnread }] of items.entries())
+    if (needUser[index] || hasUnread) marks.set(id, needUser[index] ? 'waiting' : 'unread');
+
   const { openCreateLabelDialog, createLabelDialog } = useCreateLabelDialog({
     workspaceId,
     onLabelChange(sessionId, label) {
@@ -96,6 +102,7 @@ export function SessionList({
     <SessionRow
       key={session.id}
       session={session}
+      mark={marks.get(session.id)}
       isTabStop={session.id === activeId}
       canDrag={sections !== undefined && labels.length > 0}
       events={rowEvents}
@@ -107,13 +114,12 @@ export function SessionList({
   const renderRows = (label: string, sessions: readonly SessionListMeta[]) => (
     <SessionRows
       {...{ label, sessions, viewportRef, renderRow }}
-      // The keys go to the active row, and the pills measure the unread ones.
-      isPinned={({ id, hasUnread }) => id === activeId || hasUnread === true}
+      // The keys go to the active row, and the pills measure the marked ones.
+      isPinned={({ id }) => id === activeId || marks.has(id)}
     />
   );
   const toggleGroup = (key: string) =>
     updateCollapsed((keys) => (keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]));
-  const unreadKey = shownItems.flatMap(({ id, hasUnread }) => (hasUnread ? [id] : [])).join(',');
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
@@ -138,6 +144,7 @@ export function SessionList({
                 {older.length > 0 && (
                   <button
                     type="button"
+                    data-unread={ROW_MARKS.find((mark) => older.some(({ id }) => marks.get(id) === mark))}
                     className="focus-ring flex h-9 w-full items-center gap-2 rounded-md px-2.5 text-muted-foreground text-xs ring-inset hover:bg-foreground/5 hover:text-foreground"
                     onClick={() => {
                       // The button goes, and the focus with it. From here the keys lead on to the older ones.
@@ -154,7 +161,7 @@ export function SessionList({
           </section>
         </ScrollPane>
       </DragToLabel>
-      <JumpToUnreadPills viewportRef={viewportRef} unreadKey={unreadKey} />
+      <JumpToUnreadPills viewportRef={viewportRef} unreadKey={[...marks].join()} />
       {createLabelDialog}
     </div>
   );

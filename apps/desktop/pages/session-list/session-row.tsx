@@ -11,6 +11,7 @@ import { ContextMenu, ContextMenuPanel, ContextMenuTrigger } from '../ui/context
 import { isInsideNoDrag, noDrag } from '../ui/drag-sensors';
 import { SidebarSelectionBar } from '../ui/sidebar-selection-bar';
 import { useInlineRename } from '../ui/use-inline-rename';
+import type { RowMark } from './jump-to-unread-pills';
 import { useMultiSelection } from './multi-selection-store';
 import { SessionAge } from './session-age';
 import { SessionConnectionIcon } from './session-connection-icon';
@@ -20,6 +21,7 @@ import type { SessionRowEvents } from './use-session-list-keyboard';
 
 interface SessionRowProps {
   session: SessionListMeta;
+  mark?: RowMark;
   isTabStop: boolean;
   canDrag: boolean;
   events: SessionRowEvents;
@@ -29,6 +31,7 @@ interface SessionRowProps {
 
 export const SessionRow = memo(function SessionRow({
   session,
+  mark,
   isTabStop,
   canDrag,
   events,
@@ -77,7 +80,7 @@ export const SessionRow = memo(function SessionRow({
           data-testid="session-item"
           data-session-id={id}
           data-selected={isSelected || undefined}
-          data-unread={session.hasUnread || undefined}
+          data-unread={mark}
           className={cn(
             'group focus-ring relative flex h-9 select-none scroll-mt-7 items-center gap-2 rounded-md pr-1 pl-2.5 text-sm ring-inset',
             isSelected
