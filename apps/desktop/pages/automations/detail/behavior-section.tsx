@@ -21,7 +21,7 @@ export function AutomationBehaviorSection({
   onRevealEffortSettings,
   onUpdate,
 }: AutomationBehaviorSectionProps) {
-  const appCount = useIntegrations().data.length;
+  const appCount = useIntegrations().data.filter(({ status }) => status !== 'available').length;
   const homeDir = useHomeDir() ?? '';
   const { workingDirectory: folder } = automation;
   return (
