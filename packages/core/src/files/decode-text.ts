@@ -13,7 +13,10 @@ const OTHER_SCRIPTS: CodePages = {
   'windows-1253': 'el',
   'windows-1255': 'he',
   'windows-1256': 'ar fa ur',
+  'windows-874': 'th',
 };
+/** In these a sign takes two bytes, and most other texts make no sense. */
+const TWO_BYTES: CodePages = { shift_jis: 'ja', 'euc-kr': 'ko', gb18030: 'zh-Hans', big5: 'zh-Hant' };
 
 /** A null byte is in no text but UTF-16, where every Latin letter has one in the same half. */
 function encodingByNulls(head: Uint8Array): string | undefined {
@@ -51,7 +54,22 @@ function isLatin(bytes: Uint8Array): boolean {
   return inWords.length <= accented / 4;
 }
 
-const userLanguage = () => new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).language;
+/** Undefined for a Latin text that seems to have such a sign here and there, where real ones form words. */
+function decodeTwoBytes(bytes: Uint8Array, page: string): string | undefined {
+  try {
+    const text = new TextDecoder(page, { fatal: true }).decode(bytes);
+    const alone = text.match(/(?<![\u0080-\uffff])[\u0080-\uffff](?![\u0080-\uffff])/g) ?? [];
+    return alone.length < text.replace(/[^\u0080-\uffff]/g, '').length / 2 ? text : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** With the script, as in "zh-Hant". */
+function userLanguage(): string {
+  const { language, script } = new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).maximize();
+  return `${language}-${script}`;
+}
 
 /**
  * Reads a text in whichever encoding it has, without a byte-order mark. Undefined for bytes that are no text, or in an
@@ -70,7 +88,13 @@ export function decodeText(bytes: Uint8Array, language = userLanguage()): string
     const head = bytes.subarray(0, PROBE_BYTES);
     const controls = head.filter((byte) => byte < 0x20 && ![0x09, 0x0a, 0x0c, 0x0d, 0x1b].includes(byte));
     if (controls.length > head.length / 100) return undefined;
-    const pageIn = (pages: CodePages) => Object.keys(pages).find((page) => pages[page]?.includes(language));
+    const pageIn = (pages: CodePages) =>
+      Object.keys(pages).find((page) =>
+        pages[page]?.split(' ').some((known) => `${language}-`.startsWith(`${known}-`)),
+      );
+    const ownPage = pageIn(TWO_BYTES);
+    const own = ownPage && decodeTwoBytes(bytes, ownPage);
+    if (own) return own;
     const page = isLatin(bytes) ? (pageIn(LATIN) ?? 'windows-1252') : pageIn(OTHER_SCRIPTS);
     return page && new TextDecoder(page).decode(bytes);
   }
