@@ -1,4 +1,6 @@
-const ROMAN = Object.entries({
+type Numerals = [digits: string, value: number][];
+
+const ROMAN: Numerals = Object.entries({
   m: 1000,
   cm: 900,
   d: 500,
@@ -13,19 +15,30 @@ const ROMAN = Object.entries({
   iv: 4,
   i: 1,
 });
+/** Fifteen and sixteen would spell a name of God. */
+const HEBREW: Numerals = [
+  ...Array.from('תשרק', (sign, at): Numerals[number] => [sign, 400 - 100 * at]),
+  ...Array.from('צפעסנמלכ', (sign, at): Numerals[number] => [sign, 90 - 10 * at]),
+  ['טז', 16],
+  ['טו', 15],
+  ...Array.from('יטחזוהדגבא', (sign, at): Numerals[number] => [sign, 10 - at]),
+];
 
-function toRoman(count: number): string {
+/** The numerals are added up, the largest first. */
+const sumOf = (numerals: Numerals) => (count: number) => {
   let rest = count;
-  return ROMAN.map(([digits, value]) => {
-    const times = Math.floor(rest / value);
-    rest %= value;
-    return digits.repeat(times);
-  }).join('');
-}
+  return numerals
+    .map(([digits, value]) => {
+      const times = Math.floor(rest / value);
+      rest %= value;
+      return digits.repeat(times);
+    })
+    .join('');
+};
 
 /** After "z" comes "aa", then "bb". */
-const toLetters = (count: number) =>
-  String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
+const lettersOf = (alphabet: string) => (count: number) =>
+  alphabet.charAt((count - 1) % alphabet.length).repeat(Math.ceil(count / alphabet.length));
 
 /** "四十二" */
 function toIdeographs(count: number): string | undefined {
@@ -41,10 +54,10 @@ const oneOf = (signs: Iterable<string>) => (count: number) => [...signs][count -
 const COUNTERS: Record<string, (count: number) => string | undefined> = {
   none: () => '',
   decimalZero: (count) => String(count).padStart(2, '0'),
-  Letter: toLetters,
-  Roman: toRoman,
-  russian: oneOf('абвгдежзиклмнопрстуфхцчшщыэюя'),
-  hebrew1: oneOf('א ב ג ד ה ו ז ח ט י יא יב יג יד טו טז יז יח יט כ'.split(' ')),
+  Letter: lettersOf('abcdefghijklmnopqrstuvwxyz'),
+  Roman: sumOf(ROMAN),
+  russian: lettersOf('абвгдежзиклмнопрстуфхцчшщыэюя'),
+  hebrew1: sumOf(HEBREW),
   hebrew2: oneOf('אבגדהוזחטיכלמנסעפצקרשת'),
   arabicAlpha: oneOf('أبتثجحخدذرزسشصضطظعغفقكلمنهوي'),
   arabicAbjad: oneOf('ابجدهوزحطيكلمنسعفصقرشتثخذضظغ'),
