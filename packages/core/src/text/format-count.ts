@@ -15,12 +15,9 @@ const ROMAN: Numerals = Object.entries({
   iv: 4,
   i: 1,
 });
-/** Fifteen and sixteen would spell a name of God. */
 const HEBREW: Numerals = [
   ...Array.from('תשרק', (sign, at): Numerals[number] => [sign, 400 - 100 * at]),
   ...Array.from('צפעסנמלכ', (sign, at): Numerals[number] => [sign, 90 - 10 * at]),
-  ['טז', 16],
-  ['טו', 15],
   ...Array.from('יטחזוהדגבא', (sign, at): Numerals[number] => [sign, 10 - at]),
 ];
 
@@ -35,6 +32,9 @@ const sumOf = (numerals: Numerals) => (count: number) => {
     })
     .join('');
 };
+
+/** Fifteen and sixteen as ten and five or six would spell a name of God. */
+const toHebrew = (count: number) => sumOf(HEBREW)(count).replace('יה', 'טו').replace('יו', 'טז');
 
 /** After "z" comes "aa", then "bb". */
 const lettersOf = (alphabet: string) => (count: number) =>
@@ -57,7 +57,7 @@ const COUNTERS: Record<string, (count: number) => string | undefined> = {
   Letter: lettersOf('abcdefghijklmnopqrstuvwxyz'),
   Roman: sumOf(ROMAN),
   russian: lettersOf('абвгдежзиклмнопрстуфхцчшщыэюя'),
-  hebrew1: sumOf(HEBREW),
+  hebrew1: toHebrew,
   hebrew2: oneOf('אבגדהוזחטיכלמנסעפצקרשת'),
   arabicAlpha: oneOf('أبتثجحخدذرزسشصضطظعغفقكلمنهوي'),
   arabicAbjad: oneOf('ابجدهوزحطيكلمنسعفصقرشتثخذضظغ'),
