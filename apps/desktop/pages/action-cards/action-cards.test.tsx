@@ -812,6 +812,13 @@ test('files that are too large are named and never uploaded, and one whose commi
   );
 });
 
+test('the mouse wheel leads along the drafts above the composer', () => {
+  showTray(card('one'), card('two'));
+  const strip = screen.getByRole('region', { name: 'Action cards' }).lastElementChild!;
+  fireEvent.wheel(strip, { deltaY: 300 });
+  expect(strip.scrollLeft).toBe(300);
+});
+
 test('a card shows the files that it has once a change of them has failed', async () => {
   const [kept, other] = ['menu.txt', 'map.txt'].map((filename) => ({
     id: AttachmentId.fromUuid(crypto.randomUUID()),

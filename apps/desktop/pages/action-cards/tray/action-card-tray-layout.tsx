@@ -21,7 +21,11 @@ export function ActionCardTrayLayout({ expanded, minimized, renderCard }: Action
         </div>
       )}
       {minimized.length > 0 && (
-        <div className="scrollbar-hide pointer-events-auto -mx-1 -my-2 max-w-full overflow-x-auto [mask-image:linear-gradient(to_right,transparent,black_4px,black_calc(100%-4px),transparent)]">
+        <div
+          className="scrollbar-hide pointer-events-auto -mx-1 -my-2 max-w-full overflow-x-auto [mask-image:linear-gradient(to_right,transparent,black_4px,black_calc(100%-4px),transparent)]"
+          // Most mice have no other way along it.
+          onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+        >
           <div className="flex w-max gap-2 px-1 py-2">
             {minimized.map((card) => (
               <div key={card.id} className="motion-safe:animate-pop-in">
