@@ -167,7 +167,7 @@ test('a table that was sorted while its reply streamed stays sorted, and results
   driver: { home },
   model,
 }) => {
-  const filePath = join(home, 'report.docx');
+  const filePath = join(home, 'report.html');
   const rest = Promise.withResolvers<void>();
   model.script(
     toolUse('Write', { file_path: filePath, content: 'Report' }),
