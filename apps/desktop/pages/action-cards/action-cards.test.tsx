@@ -805,8 +805,8 @@ test('files that are too large are named and never uploaded, and one whose commi
   await waitFor(() =>
     expect(toast.mock.calls.slice(-2)).toMatchObject(
       [
-        '16777216.txt, 33554432.txt: Too large (max 10 MB).',
-        '10485750.txt, 10485751.txt: Attachments exceed the total size limit (max 10 MB).',
+        'Too large (max 10 MB). 16777216.txt, 33554432.txt',
+        'Attachments exceed the total size limit (max 10 MB). 10485750.txt, 10485751.txt',
       ].map((description) => ['Cannot attach 2 files', { description, duration: Number.POSITIVE_INFINITY }]),
     ),
   );

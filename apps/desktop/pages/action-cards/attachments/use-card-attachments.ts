@@ -103,7 +103,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         }
         for (const [reason, names] of refused)
           appToast.error(`Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`, {
-            description: `${names.join(', ')}: ${reason}`,
+            description: `${reason} ${names.join(', ')}`,
             ...UNTIL_CLOSED,
           });
       } catch (error) {
