@@ -14,3 +14,14 @@ test('the caret is where the last key has put it, before the platform tells of t
   getSelection()?.collapse(ref.current?.element?.firstChild ?? null, 5);
   expect(ref.current?.selectionStart).toBe(5);
 });
+
+test('whoever comes back to a text goes on where they were, whatever gave them the focus', () => {
+  const ref = createRef<RichInputHandle>();
+  render(<RichInput ref={ref} value="Call." onChange={() => {}} />);
+  const root = ref.current!.element!;
+  ref.current?.setSelectionRange(4);
+  // As Chromium does before it tells of the focus.
+  getSelection()?.collapse(root.firstChild, 0);
+  root.focus();
+  expect(getSelection()?.anchorOffset).toBe(4);
+});

@@ -138,11 +138,7 @@ export function RichInput({
         return field.caret;
       },
       focus() {
-        const root = rootRef.current;
-        if (!root?.isContentEditable || document.activeElement === root) return;
-        root.focus();
-        // A chat behind one that is opening cannot take the focus, nor may it take the caret.
-        if (document.activeElement === root) setRichInputCaret(root, field.caret);
+        if (rootRef.current?.isContentEditable) rootRef.current.focus();
       },
       blur: () => rootRef.current?.blur(),
       setSelectionRange(start) {
@@ -213,6 +209,10 @@ export function RichInput({
           disabled && 'cursor-not-allowed opacity-50',
           className,
         )}
+        onFocus={({ currentTarget }) => {
+          // The platform puts the caret in front of the text, also when a search or a dialog gives the focus back.
+          if (document.getSelection()?.isCollapsed) setRichInputCaret(currentTarget, field.caret);
+        }}
         onInput={({ currentTarget, nativeEvent }) => {
           const isText = 'inputType' in nativeEvent && nativeEvent.inputType === 'insertText';
           readEdit(currentTarget, isText && !field.isPasting);
