@@ -18,8 +18,9 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
-import { MenuSurface, writeWherePressed } from './menu-surface';
+import { MenuSurface } from './menu-surface';
 import { useLatest } from './use-latest';
+import { writeWherePressed } from './write-where-pressed';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
 type SubTriggerProps = ComponentProps<typeof Primitive.SubTrigger> & Pick<MenuRowOptions, 'inset'>;

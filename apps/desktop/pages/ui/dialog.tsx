@@ -4,7 +4,8 @@ import { type ComponentProps, useRef, useState } from 'react';
 import { cn } from './cn';
 import { returnFocus } from './focus-trail';
 import { useRegisterModal } from './modal-registry';
-import { isStrayPress } from './stray-press';
+import { isStrayPress, TEXT } from './stray-press';
+import { writeWherePressed } from './write-where-pressed';
 
 interface DialogProps extends ComponentProps<typeof Primitive.Root> {
   /** Of several open dialogs, a request to close the window closes the one with the highest priority. */
@@ -28,6 +29,15 @@ interface DialogPanelProps extends ComponentProps<typeof Primitive.Content> {
   showCloseButton?: boolean;
 }
 
+/** A dialog can open by itself. The blank or Enter of whoever is writing then presses none of its buttons. */
+function keepKeysOff(event: Event): void {
+  const panel = event.target;
+  if (!(panel instanceof HTMLElement) || panel.querySelector(TEXT) || !document.activeElement?.matches(TEXT))
+    return;
+  event.preventDefault();
+  panel.focus();
+}
+
 /** A press beside it and Escape close it, unless a longer text that was typed there would be lost. */
 export function DialogPanel({ className, children, showCloseButton = true, ...props }: DialogPanelProps) {
   const typedIn = useRef<HTMLTextAreaElement>(null);
@@ -49,7 +59,8 @@ export function DialogPanel({ className, children, showCloseButton = true, ...pr
             'pop relative flex max-h-full w-full max-w-lg flex-col gap-4 overflow-y-auto rounded-[14px] bg-popover-solid p-5 shadow-modal outline-none',
             className,
           )}
-          onCloseAutoFocus={returnFocus}
+          onOpenAutoFocus={keepKeysOff}
+          {...writeWherePressed(returnFocus)}
           onInput={({ target }) => {
             if (target instanceof HTMLTextAreaElement) typedIn.current = target;
           }}

@@ -12,7 +12,8 @@ import {
   MENU_SEPARATOR,
   type MenuRowOptions,
 } from './menu-style';
-import { MenuSurface, writeWherePressed } from './menu-surface';
+import { MenuSurface } from './menu-surface';
+import { writeWherePressed } from './write-where-pressed';
 
 type PanelProps = ComponentProps<typeof Primitive.Content>;
 type ItemProps = ComponentProps<typeof Primitive.Item> & MenuRowOptions;

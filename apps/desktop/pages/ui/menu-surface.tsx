@@ -1,41 +1,8 @@
 import { type ComponentProps, useLayoutEffect } from 'react';
+import { TEXT } from './stray-press';
 
-const TEXT = 'input, textarea, [contenteditable="true"], [contenteditable="plaintext-only"]';
-
-/** What closed the menu, if it was a press beside it. */
-let pressBeside: PointerEvent | undefined;
 /** Where the user was writing when the menu opened. */
 let writtenIn: HTMLElement | null = null;
-
-function putCaretAt({ clientX, clientY }: PointerEvent, field: HTMLElement): void {
-  field.focus({ preventScroll: true });
-  const place = document.caretPositionFromPoint(clientX, clientY);
-  if (place && field instanceof HTMLTextAreaElement) field.setSelectionRange(place.offset, place.offset);
-  else if (place && field.isContentEditable)
-    document.getSelection()?.collapse(place.offsetNode, place.offset);
-}
-
-/**
- * Props for the content of a menu. The press that closes it is kept from the page. Yet who has pressed a text writes on
- * there, and not on the button that opened the menu: that could take their words for a choice.
- */
-export function writeWherePressed(onCloseAutoFocus?: (event: Event) => void) {
-  return {
-    onPointerDownOutside({ detail }: CustomEvent<{ originalEvent: PointerEvent }>): void {
-      pressBeside = detail.originalEvent;
-    },
-    onCloseAutoFocus(event: Event): void {
-      const press = pressBeside;
-      pressBeside = undefined;
-      const pressed = press && document.elementFromPoint(press.clientX, press.clientY);
-      const field = pressed?.closest<HTMLElement>(TEXT);
-      if (press && field) {
-        event.preventDefault();
-        putCaretAt(press, field);
-      } else onCloseAutoFocus?.(event);
-    },
-  };
-}
 
 /** For a select's `onCloseAutoFocus`: whoever chooses a mail's sender while they write it goes on with the mail. */
 export function writeOn(event: Event): void {

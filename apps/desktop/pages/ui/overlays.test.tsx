@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { appToast } from './app-toast';
 import { AppToaster } from './app-toaster';
+import { ConfirmDialog } from './confirm-dialog';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from './context-menu';
 import { Dialog, DialogPanel, DialogTitle } from './dialog';
 import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
@@ -117,6 +118,25 @@ test('open dialogs are closed one at a time, the highest priority first', () => 
   expect(screen.getAllByText(/Priority/).map((title) => title.textContent)).toEqual(['Priority 0']);
   act(() => void closeTop());
   expect(closeTop()).toBe(false);
+});
+
+test('whoever is writing as a dialog opens presses none of its buttons', async () => {
+  const press = vi.fn();
+  const screens = (open: boolean) => (
+    <>
+      <textarea />
+      <ConfirmDialog open={open} onOpenChange={press} onConfirm={press} title="News" description="" />
+    </>
+  );
+  const { user, rerender } = render(screens(false));
+  await user.click(screen.getByRole('textbox'));
+  rerender(screens(true));
+  await screen.findByRole('alertdialog');
+  await user.keyboard(' {Enter}');
+  expect(press).not.toHaveBeenCalled();
+  await user.tab();
+  await user.keyboard('{Enter}');
+  expect(press).toHaveBeenCalledOnce();
 });
 
 test('neither Escape nor a press on a toast or beside it closes a dialog with a written text', async () => {

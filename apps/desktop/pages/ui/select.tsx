@@ -4,7 +4,8 @@ import type { ComponentProps } from 'react';
 import { cn } from './cn';
 import { FIELD_STYLE } from './field-style';
 import { COMPACT_ROW, MENU_ROW } from './menu-style';
-import { MenuSurface, writeOn, writeWherePressed } from './menu-surface';
+import { MenuSurface, writeOn } from './menu-surface';
+import { writeWherePressed } from './write-where-pressed';
 
 const SCROLL_BUTTON = 'flex h-5 items-center justify-center text-muted-foreground';
 

@@ -1,4 +1,5 @@
-const TEXT = 'input, textarea, [contenteditable]';
+/** A chip in a text is not editable itself. */
+export const TEXT = 'input, textarea, [contenteditable]:not([contenteditable=false])';
 const BUTTON = 'a, button, label, select, summary, [role=button], [role=option], [role^=menuitem]';
 
 /** Also an element of a frame, which belongs to its own realm. */
