@@ -444,6 +444,19 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   await expect.poll(() => model.turns.some(({ raw }) => raw.includes('Call the bank. the bank'))).toBe(true);
   await turnEnded(page);
 
+  const search = Promise.withResolvers<void>();
+  written = search.promise;
+  await dictate();
+  await page.keyboard.press('Control+m');
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('inv');
+  search.resolve();
+  await expect(inputOf(page)).toHaveText('the bank');
+  await page.keyboard.type('oice');
+  await expect(page.getByLabel('Find in page')).toHaveValue('invoice');
+  await page.keyboard.press('Escape');
+  await inputOf(page).clear();
+
   const { promise, resolve } = Promise.withResolvers<void>();
   written = promise;
   await dictate();

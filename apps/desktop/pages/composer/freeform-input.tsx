@@ -40,9 +40,8 @@ export function FreeformInput(props: FreeformInputProps) {
   const focusInput = () => inputRef.current?.focus();
   const files = useComposerAttachments(disabled, draft, focusInput, props.sessionId);
 
-  /** Changes the text on the user's behalf, and leaves them typing at `caret`. */
+  /** Changes the text on the user's behalf. They go on at `caret`, unless they write elsewhere by now. */
   function editInput(text: string, caret: number): void {
-    focusInput();
     inputRef.current?.setSelectionRange(caret);
     draft.setInput(text);
   }
@@ -101,17 +100,21 @@ export function FreeformInput(props: FreeformInputProps) {
 
   /** A message goes once its words and files are in it. */
   function submit(options?: SubmitOptions): void {
+    focusInput();
     if (!dictation.sendWhenSaid(options?.priority ?? 'next')) sendDraft(options);
   }
 
   function sendDraft(options?: SubmitOptions): void {
     // A file that is still being read would otherwise end up on the next message.
     if (files.loadingCount > 0) sendWhenRead(options);
-    else if (send(options)) focusInput();
+    else send(options);
   }
 
   useComposerExternalInput({
-    onInsertText: (text) => editInput(text, text.length),
+    onInsertText(text) {
+      focusInput();
+      editInput(text, text.length);
+    },
     onFocusInput: focusInput,
     onPasteFiles: (pasted) => files.attachFiles(pasted, 'windowPaste'),
     // The menu that was open over it is offered again.

@@ -143,7 +143,9 @@ export function RichInput({
       blur: () => rootRef.current?.blur(),
       setSelectionRange(start) {
         Object.assign(field, { caret: start, pendingCaret: start });
-        if (rootRef.current) setRichInputCaret(rootRef.current, start);
+        const root = rootRef.current;
+        // The page has one caret, which may be in another field.
+        if (root && document.activeElement === root) setRichInputCaret(root, start);
       },
       getBoundingClientRect: () => rootRef.current?.getBoundingClientRect() ?? new DOMRect(),
       getCaretRect: () => (rootRef.current ? getCaretRect(rootRef.current) : undefined),
