@@ -1,5 +1,5 @@
 import { BridgeClient } from '@ostral/testkit/app-driver/bridge-client';
-import { startChat } from './chat-steps';
+import { startChat, turnEnded } from './chat-steps';
 import { expect, test } from './fixtures';
 
 test.use({ appEnv: { OSTRAL_TASKS_ALPHA: '1' } });
@@ -79,4 +79,33 @@ test('a double click on a chat edits its name, also while the chat opens', async
   await page.keyboard.type('Norway');
   await page.keyboard.press('Enter');
   await expect(row).toContainText('Norway');
+});
+
+test('what is typed goes into the message that was clicked beside a menu, also once another chat is listed', async ({
+  signedIn: { page, workspaceId },
+  model,
+}) => {
+  model.intercept(() => 'Done.');
+  await startChat(page, 'Plan the trip');
+  await turnEnded(page);
+  const input = page.getByRole('textbox', { name: 'Message' });
+  await page.getByTestId('session-item').first().click();
+  await input.click();
+  await page.keyboard.type('Table.');
+  const { x = 0, y = 0 } = (await input.boundingBox()) ?? {};
+  await page.getByRole('button', { name: 'Filter sessions' }).click();
+  await page.getByRole('menu').waitFor();
+  // At its start.
+  await page.mouse.click(x + 17, y + 20);
+  await expect(input).toBeFocused();
+  await page.keyboard.type('Book: ');
+  await expect(input).toHaveText('Book: Table.');
+
+  await page.keyboard.press('Escape');
+  const rows = page.getByTestId('session-item');
+  const count = await rows.count();
+  await new BridgeClient(page).resource('sessions', 'create', { workspaceId });
+  await expect(rows).toHaveCount(count + 1);
+  await page.keyboard.type('Please ');
+  await expect(input).toHaveText('Book: Please Table.');
 });

@@ -63,7 +63,7 @@ function useChatCallbacks(props: ChatViewProps, scroll: ChatScroll) {
 
 /** Makes a chat the window's chat zone: it takes the focus for each new session, and any stray typing. */
 function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { children: ReactNode }) {
-  const { zoneRef } = useFocusZone({
+  const { zoneRef, isFocused, focus } = useFocusZone({
     zoneId: 'chat',
     focusFirst() {
       // A question may stand in the input's place.
@@ -82,7 +82,13 @@ function ChatFocusZone({ session, textareaRef, children }: ChatViewProps & { chi
     return () => cancelAnimationFrame(frame);
   }, [session.id, textareaRef]);
   return (
-    <div ref={zoneRef} data-focus-zone="chat" className={CHAT_COLUMN}>
+    <div
+      ref={zoneRef}
+      data-focus-zone="chat"
+      className={CHAT_COLUMN}
+      // The list of chats would otherwise take the keys again as soon as another one is listed.
+      onFocusCapture={() => isFocused || focus({ intent: 'click' })}
+    >
       {children}
     </div>
   );
