@@ -1,5 +1,4 @@
 import type { SpanContext } from '@opentelemetry/api';
-import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import type { StopCause } from '@ostral/core/agent/stop-cause';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
@@ -87,8 +86,6 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   isQueueMoving?: boolean;
   /** The queued message that a skill's unmet precondition stopped, until the user runs it anyway or dismisses it. */
   heldBackSend?: PendingInput;
-  /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
-  untoldContext?: Map<string, OstralContextBlock[]>;
   /** The reply that a steered-in message cut short, until the engine has reported the rest of it. */
   overtakenReply?: { uuid: string; text: string };
   /** The name that was cut from the first message, which a generated title may replace. */

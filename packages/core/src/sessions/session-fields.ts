@@ -1,3 +1,4 @@
+import type { OstralContextBlock } from '../agent/context-block';
 import type { EffortLevel } from '../models/effort';
 import { pickDefined, pickPresent } from '../records/pick';
 import type { SessionBinding } from './session-binding';
@@ -70,6 +71,8 @@ export interface SessionFields {
   replyAwaitedUntil?: number;
   /** Whether files in the folder of an unattended run are the user's by now: they got or changed them. */
   hasEditedFiles?: boolean;
+  /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
+  untoldContext?: Record<string, OstralContextBlock[]>;
 }
 
 export type SessionField = keyof SessionFields;
@@ -123,6 +126,7 @@ const SESSION_FIELDS = {
   scheduledAt: { owner: 'session', clearable: true, forked: false, shared: false },
   replyAwaitedUntil: { owner: 'session', clearable: false, forked: false, shared: false },
   hasEditedFiles: { owner: 'session', clearable: false, forked: false, shared: false },
+  untoldContext: { owner: 'session', clearable: false, forked: false, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

@@ -1,4 +1,8 @@
+import { mkdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
 
@@ -54,6 +58,22 @@ test('a retry goes on with what the failed attempt has done', async () => {
     'ostral_notice: The work in the background was cut short',
   ]);
   expect(restored?.entries[0]).toMatchObject({ ostral: { badges } });
+});
+
+test('a message that could not be sent goes after a restart with all that the agent was to be told', async () => {
+  const app = await startSessionManager();
+  const workingDirectory = join(tempDir(), 'Fair');
+  mkdirSync(workingDirectory);
+  const session = await app.create({ model: 'claude-sonnet-4-6', workingDirectory });
+  renameSync(workingDirectory, `${workingDirectory} 2027`);
+  const modelContextBlocks = [createOstralContextBlock('task_start', 'For 28 January')];
+  await app.turn(session, 'Write the letters', { modelContextBlocks });
+  expect(app.model.turns).toEqual([]);
+  renameSync(`${workingDirectory} 2027`, workingDirectory);
+  await app.restart();
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/For 28 January.*Write the letters/);
 });
 
 test('a goal that failed at once is retried', async () => {

@@ -96,7 +96,7 @@ function asOutgoing(
   retryBlocks: OstralContextBlock[],
 ): OutgoingMessage {
   const { attachments, badges, mayNameFiles } = message.ostral ?? {};
-  const untold = session.untoldContext?.get(message.uuid) ?? [];
+  const untold = session.untoldContext?.[message.uuid] ?? [];
   const modelContextBlocks = [...untold.filter(({ kind }) => kind !== 'retry'), ...retryBlocks];
   return {
     message: visibleSessionEntryText(message),

@@ -138,10 +138,9 @@ async function acceptMessage(
   const missingFiles = [...(outgoing.options.missingFiles ?? []), ...unreadableNames];
   const options = { ...outgoing.options, ...(missingFiles.length > 0 && { missingFiles }) };
   const turn = buildTurnRequest(session, { ...outgoing, attachments, options }, skills);
-  if (modelContextBlocks?.length) {
-    session.untoldContext ??= new Map();
-    session.untoldContext.set(turn.turnId, modelContextBlocks);
-  }
+  if (outgoing.replaces) delete session.untoldContext?.[outgoing.replaces];
+  if (modelContextBlocks?.length)
+    session.untoldContext = { ...session.untoldContext, [turn.turnId]: modelContextBlocks };
   overtakeStreamingText(context, session);
   applySessionTurnUserEntries(context, session, turn);
   for (const name of unreadableNames) {

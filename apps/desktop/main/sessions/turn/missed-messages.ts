@@ -65,7 +65,7 @@ export async function prepareMissedMessages(
         storedAttachments: entry.ostral?.attachments,
         options: {},
       });
-      const contextBlocks = session.untoldContext?.get(entry.uuid);
+      const contextBlocks = session.untoldContext?.[entry.uuid];
       return { uuid: entry.uuid, text, attachments, contextBlocks };
     }),
   );

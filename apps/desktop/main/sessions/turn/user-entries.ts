@@ -100,7 +100,7 @@ export function markUserEntrySent(
   const index = session.entries.findLastIndex(({ uuid }) => uuid === entryUuid);
   const entry = session.entries[index];
   if (entry?.type !== 'user' || !entry.isUnsent) return;
-  session.untoldContext?.delete(entryUuid);
+  delete session.untoldContext?.[entryUuid];
   const { isUnsent: _unsent, ...sent } = entry;
   session.entries[index] = sent;
   context.persistSession(session);
