@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setImmediate as nextTask } from 'node:timers/promises';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { SessionRpc } from '@ostral/contract/rpc/session';
 import { chatOfDraft } from '@ostral/core/sessions/answer-draft';
@@ -34,7 +35,7 @@ export interface SessionFileDeps {
 export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }: SessionFileDeps) {
   const folderWatch = new SessionFolderWatch(broadcastFilesChanged);
   const folderOf = (params: unknown) => sessionManager.getSessionPath(sessionParams.parse(params).sessionId);
-  const { sessions, events } = sessionManager.context;
+  const { sessions, events, flushSession } = sessionManager.context;
 
   /** A chat has one draft, and so has each question in it: what one window saves, every window shows. */
   function saveDraft(handle: string, text: string): null {
@@ -106,7 +107,17 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
 
     'session.deleteDraft': async (params) => {
       const { sessionId } = sessionParams.parse(params);
-      return answer('Failed to delete draft', 'final', () => saveDraft(sessionId, ''));
+      const session = sessions.resolve(sessionId);
+      const id = session?.id ?? sessionId;
+      const draft = getSessionDraft(id);
+      // It may have become a message, which a crash would take until its chat is on disk.
+      await nextTask();
+      await session?.sendAdmission;
+      await flushSession(id);
+      return answer('Failed to delete draft', 'final', () =>
+        // Meanwhile, the next one may have been begun.
+        getSessionDraft(id) === draft ? saveDraft(id, '') : null,
+      );
     },
 
     'session.keepDraftFile': async (params) => {

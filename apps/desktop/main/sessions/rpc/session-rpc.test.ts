@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionDraft } from '@ostral/shared/config/drafts';
+import { getSessionPath, ostralSidecarPath } from '@ostral/shared/sessions/session-paths';
 import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { watchEngines } from '@ostral/testkit/engines';
 import { lastingCommand } from '@ostral/testkit/lasting-command';
@@ -19,6 +20,21 @@ test('a send to an unknown session is refused rather than lost', async () => {
   expect(await rpc['session.sendMessage']({ sessionId: 'nobody', message: 'Hi' })).toMatchObject({
     error: { category: 'resource_not_found' },
   });
+});
+
+test('a draft stays until its chat has the message on disk, and the next one is not taken for it', async () => {
+  const { rpc, open } = await startSessionHandlers();
+  const { sessionId, session, send } = await open();
+  await rpc['session.setDraft']({ sessionId, text: 'Plan the trip' });
+  void send('Plan the trip');
+  await rpc['session.deleteDraft']({ sessionId });
+  const stored = readFileSync(ostralSidecarPath(session.workspace.rootPath, sessionId), 'utf8');
+  expect([getSessionDraft(sessionId), stored]).toEqual([null, expect.stringContaining('Plan the trip')]);
+
+  const deleted = rpc['session.deleteDraft']({ sessionId });
+  await rpc['session.setDraft']({ sessionId, text: 'And' });
+  await deleted;
+  expect(getSessionDraft(sessionId)).toBe('And');
 });
 
 test('the folder shows and reports the files of the user, not the records of the application', async () => {

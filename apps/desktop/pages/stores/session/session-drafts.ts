@@ -208,7 +208,14 @@ export function setInput(handle: string, text: string): void {
       pendingSaves.get(sessionId)?.timer ??
       setTimeout(() => saveDraft(sessionId, draftOf(sessionId).input), DRAFT_SAVE_DELAY_MS);
     pendingSaves.set(sessionId, { text, timer });
-  } else saveDraft(sessionId, text);
+  } else if (isLeaving) saveDraft(sessionId, text);
+  else {
+    cancelDraftSave(sessionId);
+    const save: PendingSave = { text };
+    pendingSaves.set(sessionId, save);
+    // A draft goes only after the message that it has become.
+    queueMicrotask(() => pendingSaves.get(sessionId) === save && saveDraft(sessionId, text));
+  }
 }
 
 /** With their chat. */

@@ -149,7 +149,9 @@ test('a plan that comes while the user looks elsewhere waits for them, also over
   taskStaging.show(WORKSPACE);
   taskStaging.returnToPlan(WORKSPACE);
   expect(getStaging()).toBeNull();
-  expect(main.sent('session.deleteDraft').at(-1)).toEqual({ sessionId: 'ask-agent-plan:one' });
+  await expect
+    .poll(() => main.sent('session.deleteDraft').at(-1))
+    .toEqual({ sessionId: 'ask-agent-plan:one' });
 });
 
 test('a plan outlives a start at which the tasks cannot be loaded', async () => {
