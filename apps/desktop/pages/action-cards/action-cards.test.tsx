@@ -1,9 +1,8 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import { emailPresentation, messagingPresentation } from '@ostral/action-cards-core/presentation';
 import type { PageBridge } from '@ostral/contract/bridge/page-bridge';
 import { fail, ok } from '@ostral/contract/envelope';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
-import { ActionCardId, AttachmentId, WorkspaceId } from '@ostral/ids/kinds';
+import { ActionCardId, AttachmentId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type { Editor } from '@tiptap/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -19,6 +18,7 @@ import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { appToast } from '../ui/app-toast';
 import { render } from '../ui/render.fixture';
+import { actionCard as card } from './action-card.fixture';
 import { useActionCardHandlers } from './card-handlers';
 import { cardDrafts, getCardDraft } from './draft-store';
 import { InlineActionCard } from './inline-action-card';
@@ -26,28 +26,6 @@ import { ReviewQueueSection } from './review-queue/review-queue-section';
 import { useSentCards } from './sent-cards';
 import { ActionCardTray } from './tray/action-card-tray';
 import { useSessionActionCards } from './use-session-action-cards';
-
-function card(label: string, fields: Partial<ActionCard> = {}): ActionCard {
-  const {
-    kind = 'slack_send',
-    params = { destination: { mode: 'existing_chat', chatId: 'C1', label }, message: `To ${label}` },
-  } = fields;
-  return {
-    id: ActionCardId.fromUuid(crypto.randomUUID()),
-    workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
-    sessionId: 's',
-    kind,
-    status: 'pending',
-    params,
-    context: null,
-    accountSlug: null,
-    sendError: null,
-    createdAt: new Date(1000),
-    latestEventCreatedAt: new Date(1000),
-    presentation: (kind === 'gmail_send' ? emailPresentation : messagingPresentation)(kind, params, null),
-    ...fields,
-  };
-}
 
 const list = (...actionCards: ActionCard[]) =>
   act(() => {

@@ -1,8 +1,6 @@
-import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import { messagingPresentation } from '@ostral/action-cards-core/presentation';
-import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { actionCard } from '../action-cards/action-card.fixture';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { FocusProvider } from '../keyboard/focus-zones';
@@ -74,21 +72,7 @@ test('a chat with a draft that waits is counted among those out of view, also on
       NO_SESSIONS,
     ),
   );
-  const draft: ActionCard = {
-    id: ActionCardId.fromUuid(crypto.randomUUID()),
-    workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
-    sessionId: 'Reminder',
-    kind: 'slack_send',
-    status: 'pending',
-    params: {},
-    context: null,
-    accountSlug: null,
-    sendError: null,
-    createdAt: new Date(1000),
-    latestEventCreatedAt: new Date(1000),
-    presentation: messagingPresentation('slack_send', {}, null),
-  };
-  useDataStore.setState({ actionCards: [draft] });
+  useDataStore.setState({ actionCards: [actionCard('Ada', { sessionId: 'Reminder' })] });
   renderList();
   // Nothing has a place here, so all of them are out of view.
   await screen.findByRole('button', { name: 'Jump to waiting or unread session below (2)' });

@@ -1,7 +1,6 @@
-import { fallbackPresentation } from '@ostral/action-cards-core/presentation';
-import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { renderHook, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { actionCard } from '../../action-cards/action-card.fixture';
 import { ReviewQueueSection } from '../../action-cards/review-queue/review-queue-section';
 import { useDataStore } from '../../stores/data/data-state';
 import { installMainProcess, sessionRecord } from '../../stores/main-process.fixture';
@@ -34,26 +33,12 @@ test('only open tasks ask for a review, each under the name of its project', () 
   expect(screen.queryByRole('button', { name: 'Next task needing review' })).toBeNull();
 });
 
-const draft = {
-  id: ActionCardId.fromUuid(crypto.randomUUID()),
-  workspaceId: WorkspaceId.fromUuid(crypto.randomUUID()),
-  sessionId: 'rent',
-  kind: 'gmail_send',
-  params: {},
-  context: null,
-  accountSlug: null,
-  sendError: null,
-  createdAt: new Date(1000),
-  latestEventCreatedAt: new Date(1000),
-  presentation: fallbackPresentation('gmail_send'),
-} as const;
-
 test('Tasks is marked until the drafts of a finished task are sent or dismissed, too', () => {
   installMainProcess();
   useSessionStore.setState(buildSessionMaps([sessionRecord('rent')], {}, NO_SESSIONS));
   const tasks = [taskRecord('rent', { sessionId: 'rent', status: 'done' })];
   const isMarkedWhile = (status: 'pending' | 'dismissed') => {
-    useDataStore.setState({ tasks, actionCards: [{ ...draft, status }] });
+    useDataStore.setState({ tasks, actionCards: [actionCard('Ada', { sessionId: 'rent', status })] });
     return renderHook(useIsTaskWaiting).result.current;
   };
   expect([isMarkedWhile('pending'), isMarkedWhile('dismissed')]).toEqual([true, false]);
@@ -62,7 +47,7 @@ test('Tasks is marked until the drafts of a finished task are sent or dismissed,
 test("what an archived chat has drafted asks for a review only while the chat is a task's", () => {
   installMainProcess();
   useSessionStore.setState(buildSessionMaps([sessionRecord('rent', { isArchived: true })], {}, NO_SESSIONS));
-  useDataStore.setState({ actionCards: [{ ...draft, status: 'pending' }] });
+  useDataStore.setState({ actionCards: [actionCard('Ada', { sessionId: 'rent' })] });
   const tasks = [taskRecord('rent', { sessionId: 'rent', status: 'done' })];
   const { rerender } = render(<ReviewQueueSection workspaceId="one" tasks={tasks} />);
   expect(screen.getByText('Needs review')).toBeTruthy();
