@@ -70,15 +70,17 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   const { app, enable, running, sessions, completedAt, write, read, service, drafters } =
     await startHeartbeat();
   const memory = getHeartbeatMemoryPath(app.workspace.id);
-  app.model.script(text('The venue is booked. '.repeat(6)));
-  await app.turn(await app.create({ name: 'Offsite' }), 'Plan the offsite at {memoryPath}');
+  app.model.script(text('The venue is free. '.repeat(300)));
+  const offsite = await app.create({ name: 'Offsite' });
+  await app.turn(offsite, 'Plan the offsite');
+  await app.turn(offsite, 'I have booked it, see {memoryPath}');
   await app.manager.flushAllSessions();
 
   app.model.script(text('All quiet.'));
   await enable();
   expect(running).toEqual([[app.workspace.id], []]);
   const sent = JSON.stringify(app.model.turns.at(-1));
-  for (const part of ['Offsite', 'Plan the offsite at {memoryPath}', inRaw(memory)])
+  for (const part of ['Offsite', 'I have booked it, see {memoryPath}', inRaw(memory)])
     expect(sent).toContain(part);
   expect(sent).not.toContain('<!-- @');
   expect(sessions()).toMatchObject([{ hidden: true, hasUnread: true }]);

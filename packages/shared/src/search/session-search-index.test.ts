@@ -112,10 +112,10 @@ test.each(['B\u00fcro', 'Bu\u0308ro', 'buro', 'buero'])(
   },
 );
 
-test('conversation text has all that is shown, an extract its newest 5000 characters', () => {
+test('conversation text has all that is shown, an extract the newest part of it', () => {
   const context = { ...said('context'), isSynthetic: true, shouldQuery: false };
   const entries = [said('oldest'), said('b'.repeat(6000)), context, noticeEntry('n'), said('new')];
-  expect(extractConversationText(entries)).toBe(`${'b'.repeat(4997)}\nnew`);
+  expect(extractConversationText(entries, 50)).toBe(`${'b'.repeat(47)}…\nnew`);
   expect(conversationText(entries)).toBe(`oldest\n${'b'.repeat(6000)}\nn\nnew`);
 
   const attachment = {

@@ -5,6 +5,7 @@ import { describeSent } from '@ostral/action-cards-core/sent-text';
 import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { folderLabel } from '@ostral/core/files/folder-label';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import { truncate } from '@ostral/core/text/truncate';
 import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question';
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
@@ -13,8 +14,6 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
-
-const CONTENT_CAP = 5000;
 
 function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
@@ -81,14 +80,14 @@ export function conversationText(entries: readonly SessionEntry[]): string {
     .normalize('NFC');
 }
 
-/** The newest part of the conversation, in the order in which it was said. */
-export function extractConversationText(entries: readonly SessionEntry[]): string {
+/** The newest `max` characters of the conversation, in the order in which they were said. Of a message that is cut, its start. */
+export function extractConversationText(entries: readonly SessionEntry[], max: number): string {
   const pieces: string[] = [];
-  let room = CONTENT_CAP;
+  let room = max;
   for (const entry of entries.toReversed()) {
-    if (room === 0) break;
+    if (room <= 0) break;
     const counts = entry.type === 'assistant' || isUserMessage(entry);
-    const piece = counts ? entryText(entry).slice(0, room) : '';
+    const piece = counts ? truncate(entryText(entry), room) : '';
     if (piece) pieces.push(piece);
     room -= piece.length;
   }

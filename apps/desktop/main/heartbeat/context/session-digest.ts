@@ -1,7 +1,6 @@
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { linkToSession } from '@ostral/core/sessions/session-link';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
-import { truncate } from '@ostral/core/text/truncate';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { extractConversationText } from '@ostral/shared/search/transcript-text';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
@@ -10,6 +9,7 @@ import type { TranscriptLoadInput } from '../../sessions/store/transcript-loader
 import { formatTimeAgo } from './time-ago';
 
 const MEANINGFUL_TRANSCRIPT_MIN_CHARS = 100;
+/** The end of a chat tells what is settled, and what is still to do. */
 const TRANSCRIPT_TRUNCATION_LIMIT = 2000;
 
 export interface DigestInput {
@@ -39,10 +39,11 @@ export async function buildSessionDigest({
     if (!sdkSessionId) continue;
     const text = extractConversationText(
       await readTranscript({ workspaceRootPath: workspace.rootPath, sessionId: id, sdkSessionId, sdkCwd }),
+      TRANSCRIPT_TRUNCATION_LIMIT,
     );
     if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
     entries.push(
-      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(truncate(text, TRANSCRIPT_TRUNCATION_LIMIT))}`,
+      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(text)}`,
     );
   }
   return entries;
