@@ -38,7 +38,8 @@ function setUp() {
     },
     resolveIdentity: async () => null,
     openUrl: async (url) => void seen.opened.push(url),
-    onConnected: (...account) => seen.connected.push(account),
+    onConnected: ({ workspaceId, slug, accountIndex }) =>
+      seen.connected.push([workspaceId, slug, accountIndex]),
     broadcastInvalidation: () => {},
     broadcastConnectResolved: ({ status }) => seen.endings.push(status),
   });

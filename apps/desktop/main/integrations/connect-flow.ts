@@ -25,6 +25,14 @@ const AUTH_RESULTS = {
 
 type Ending = IntegrationConnectResolved['status'];
 
+export interface ConnectedAccount {
+  workspaceId: string;
+  slug: string;
+  accountIndex?: number;
+  /** The user has signed in again to an account that was there. */
+  isRenewed: boolean;
+}
+
 interface ConnectFlowDeps {
   api: ConnectApi;
   timing: ConnectTiming;
@@ -34,7 +42,7 @@ interface ConnectFlowDeps {
   >;
   resolveIdentity(slug: string): Promise<AccountIdentity | null>;
   openUrl(url: string): Promise<void>;
-  onConnected(workspaceId: string, slug: string, accountIndex?: number): void;
+  onConnected(account: ConnectedAccount): void;
   broadcastInvalidation(resource: 'integrations'): void;
   broadcastConnectResolved(resolution: IntegrationConnectResolved): void;
 }
@@ -197,7 +205,8 @@ export class ConnectFlow {
 
   private async succeed(attempt: PendingConnect, accountIndex?: number): Promise<void> {
     this.retirePendingConnect(attempt);
-    this.deps.onConnected(attempt.workspaceId, attempt.integrationId, accountIndex);
+    const { workspaceId, integrationId: slug, reconnectId } = attempt;
+    this.deps.onConnected({ workspaceId, slug, accountIndex, isRenewed: reconnectId !== undefined });
     await this.resolve(attempt, 'connected', accountIndex);
   }
 

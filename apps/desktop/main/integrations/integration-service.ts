@@ -8,7 +8,7 @@ import { type CommandRunner, runCommand } from '@ostral/shared/process/command-r
 import type { BackendFetch } from '../backend/backend-fetch';
 import type { SessionManager } from '../sessions/session-manager';
 import { type ConnectApi, createConnectApi } from './connect-api';
-import { ConnectFlow } from './connect-flow';
+import { type ConnectedAccount, ConnectFlow } from './connect-flow';
 import { type ConnectTiming, DEFAULT_CONNECT_TIMING } from './connect-polling';
 import { ConnectedAppLearning } from './connected-app-learning';
 import { resolveLocalIdentity } from './local-identity';
@@ -57,7 +57,7 @@ export class IntegrationService {
       api: this.api,
       timing: { ...DEFAULT_CONNECT_TIMING, ...deps.timing },
       resolveIdentity: (slug) => resolveLocalIdentity(slug, deps.run ?? runCommand),
-      onConnected: (...account) => this.finalize(...account),
+      onConnected: (account) => this.finalize(account),
     });
   }
 
@@ -89,14 +89,16 @@ export class IntegrationService {
     this.learning.clear();
   }
 
-  private finalize(workspaceId: string, slug: string, accountIndex = 0): void {
+  private finalize({ workspaceId, slug, accountIndex = 0, isRenewed }: ConnectedAccount): void {
     const workspace = getWorkspaceByNameOrId(workspaceId);
     if (!workspace) return;
     void followUp(`Failed to record ${slug}`, () => markIntegrationConnected(workspace.rootPath, slug));
     this.syncSessions(workspaceId, slug);
     for (const [listener, name] of this.listeners)
       void followUp(`${name} failed after connecting ${slug}`, () => listener(workspaceId, slug));
-    void this.learning.kickoffConnectedAppLearning(workspace, toDisplaySlug(slug, accountIndex));
+    // To sign in again is no leave to read through the account once more.
+    if (!isRenewed)
+      void this.learning.kickoffConnectedAppLearning(workspace, toDisplaySlug(slug, accountIndex));
   }
 
   private syncSessions(workspaceId: string, slug: string): void {

@@ -37,7 +37,8 @@ test('a connected app is learned from in a chat of its own, and its accounts com
     broadcastInvalidation: () => {},
     broadcastConnectResolved: (resolution) => resolved.push(resolution),
   });
-  const connect = () => service.flow.connect({ workspaceId: workspace.id, id: 'notion' });
+  const connect = (sourceId?: string) =>
+    service.flow.connect({ workspaceId: workspace.id, id: 'notion', sourceId });
 
   model.script(toolUse('mcp__notion__search', { query: 'me' }), 'Learned.');
   expect(await connect()).toMatchObject({ ok: true, data: { status: 'connected' } });
@@ -49,12 +50,10 @@ test('a connected app is learned from in a chat of its own, and its accounts com
     'lastUsedAt',
   ]);
 
-  model.script('Learned again.');
-  await connect();
-  await settled(2);
   expect(JSON.stringify(model.turns.at(-1))).toContain('<sourceSlug>notion</sourceSlug>');
-  const [first, second] = resolved;
-  expect(second).toEqual({ ...first, status: 'connected' });
+
+  await connect(resolved[0]?.sourceId);
+  expect(resolved[1]).toEqual({ ...resolved[0], status: 'connected' });
 
   backend.addAccount('notion');
   await service.updateLabel({ workspaceId: workspace.id, slug: 'notion', accountIndex: 1, label: 'Work' });
@@ -78,6 +77,8 @@ test('a connected app is learned from in a chat of its own, and its accounts com
   expect(await connect()).toMatchObject({
     error: { message: expect.stringMatching(/^Mend .*connectors\.json/) },
   });
+  // To sign in again was no leave for another look through the account.
+  expect(manager.getSessions()).toHaveLength(1);
 });
 
 test("a server gets its own key in place of the owner's token, and refusing it marks the account", async () => {
