@@ -96,9 +96,6 @@ export function ProjectSectionsList({
 }: ProjectSectionsListProps) {
   const { active, archived } = useProjectSections();
   const movableIds = active.filter(({ project }) => project).map(({ id }) => id);
-  const [draftTarget, setDraftTarget] = useState({ draft, sectionId: active[0]?.id });
-  // A section that comes first later on must not take the same draft again.
-  if (draftTarget.draft !== draft) setDraftTarget({ draft, sectionId: active[0]?.id });
 
   return (
     <div>
@@ -117,7 +114,7 @@ export function ProjectSectionsList({
               persistentChild={
                 <AddTaskForm
                   ariaLabel={`Add a task to ${section.label}`}
-                  draft={section.id === draftTarget.sectionId ? draft : undefined}
+                  draft={section === active[0] ? draft : undefined}
                   onAdd={(text) => taskActions.add(text, { projectId: projectId ?? null })}
                 />
               }

@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { navigate } from '../../routes/navigation';
 import { render } from '../../ui/render.fixture';
 import { AddTaskForm } from './add-task-form';
@@ -17,4 +17,22 @@ test('a begun task waits in its own list while the user looks at other pages', (
   expect(gala.field.value).toBe('');
   gala.leave();
   expect(fieldOn('wedding').field.value).toBe('Rent chairs from');
+});
+
+test('a finding that fills the field takes the place of nothing, and does so once', () => {
+  const onAdd = vi.fn(async () => true);
+  const draft = { text: 'Invoice 4711 is due' };
+  const form = (filled?: typeof draft) => (
+    <AddTaskForm ariaLabel="Add a task to Inbox" onAdd={onAdd} draft={filled} />
+  );
+  const { rerender, unmount } = render(form());
+  const field = () => screen.getByRole<HTMLInputElement>('textbox');
+  fireEvent.change(field(), { target: { value: 'Ask Ben' } });
+  rerender(form(draft));
+  expect(field().value).toBe(draft.text);
+  fireEvent.submit(field());
+  unmount();
+  render(form(draft));
+  expect(field().value).toBe('');
+  expect(onAdd.mock.calls).toEqual([['Ask Ben'], [draft.text]]);
 });

@@ -7,26 +7,31 @@ export interface ReviewItemTodoDraft {
   text: string;
 }
 
+/** Those that a field has taken. It may be drawn anew, and another may come first. */
+const taken = new WeakSet<ReviewItemTodoDraft>();
+
 interface AddTaskFormProps {
   ariaLabel: string;
   onAdd: AddTask;
-  /** Each new record fills the field and selects it. */
+  /** Each new record fills the field and selects it. What stands there becomes a task, since nothing else has it. */
   draft?: ReviewItemTodoDraft;
 }
 
 export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
   const field = useRef<HTMLInputElement>(null);
-  const { draftId, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
+  const { draftId, addTyped, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
 
   useEffect(() => {
-    if (!draft) return;
+    if (!draft || taken.has(draft)) return;
+    taken.add(draft);
+    void addTyped();
     sessionStore.setInput(draftId, draft.text);
     const frame = requestAnimationFrame(() => {
       field.current?.focus();
       field.current?.select();
     });
     return () => cancelAnimationFrame(frame);
-  }, [draft, draftId]);
+  }, [draft, draftId, addTyped]);
 
   return (
     <form className="relative my-0.5 -mr-1 -ml-9" onSubmit={submit}>

@@ -3,6 +3,7 @@ import { useLocation } from '../../routes/navigation';
 import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
+import { useStableCallback } from '../../ui/use-stable-callback';
 
 /** Answers nothing when the task was not added. */
 export type AddTask = (text: string) => Promise<unknown>;
@@ -18,15 +19,19 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
   );
   const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
 
-  async function submit(event: SyntheticEvent): Promise<void> {
-    event.preventDefault();
+  const addTyped = useStableCallback(async () => {
     const typed = text.trim();
     if (!typed) return;
     sessionStore.setInput(draftId, '');
     if (!(await onAdd(typed))) sessionStore.changeInput(draftId, (typedSince) => typedSince || typed);
+  });
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    void addTyped();
   }
 
   const onChange = (event: ChangeEvent<HTMLInputElement>) =>
     sessionStore.setInput(draftId, event.target.value);
-  return { draftId, submit, inputProps: { value: text, onChange } };
+  return { draftId, addTyped, submit, inputProps: { value: text, onChange } };
 }
