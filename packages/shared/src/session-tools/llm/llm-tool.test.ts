@@ -21,17 +21,17 @@ function fileOf(content: string): string {
   return path;
 }
 
-async function connectModel(key = 'right') {
+async function connectModel(key = 'right', slug = 'own') {
   const model = await startScriptedModel({ apiKey: 'right' });
   onTestFinished(() => model.close());
   addLlmConnection({
-    slug: 'own',
-    name: 'Own',
+    slug,
+    name: slug,
     providerType: 'anthropic_compat',
     authType: 'api_key',
     baseUrl: model.url,
   });
-  await getCredentialManager().setLlmApiKey('own', key);
+  await getCredentialManager().setLlmApiKey(slug, key);
   return model;
 }
 
@@ -127,6 +127,13 @@ test('a refused key is explained', async () => {
   expect((await (await openSession()).call('call_llm', { prompt: 'a' })).text).toMatch(
     /^Error: API Error \(401\): .*\nAuthentication failed\./,
   );
+});
+
+test("a chat's files go to nobody but the connection that was chosen for it", async () => {
+  const [usual, chosen] = [await connectModel(), await connectModel('right', 'chosen')];
+  const { call } = await openSession({ connectionSlug: 'chosen' });
+  await call('call_llm', { prompt: 'a', attachments: [fileOf('ok')] });
+  expect([usual.requests.length, chosen.requests.length]).toEqual([0, 1]);
 });
 
 test("without a key the session's connection is asked, with the schema as an instruction", async () => {

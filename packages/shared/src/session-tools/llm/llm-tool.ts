@@ -43,12 +43,10 @@ Features depend on authentication:
 - API key: Full features including structured output (tool_choice), extended thinking, and images
 - OAuth, or the connection that Ostral manages: Basic features — structured output via prompt instructions, no thinking, text files only`;
 
-async function openDefaultConnection() {
-  const slug = getDefaultLlmConnection();
-  const connection = slug && getLlmConnection(slug);
+async function openWithKey(connection: LlmConnection | null) {
   if (!connection || !KEYED_AUTH_TYPES.includes(connection.authType)) return undefined;
   const auth = await resolveAnthropicConnectionAuth(connection, getCredentialManager());
-  return auth && { connection, client: createAnthropicClient(auth, connection.baseUrl) };
+  return auth && createAnthropicClient(auth, connection.baseUrl);
 }
 
 function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
@@ -56,7 +54,7 @@ function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
     throw new LlmCallError(
       'Extended thinking requires an Anthropic API key.\n',
       'OAuth and the connection that Ostral manages support basic call_llm features but not extended thinking.\n\nOptions:',
-      '1. Have the user add a connection with an API key in Settings and make it the default',
+      '1. Have the user start a chat on a connection with an API key, which they can add in Settings',
       '2. Remove thinking=true to use basic mode',
     );
   }
@@ -64,25 +62,22 @@ function assertNeedsNoApiKey({ thinking, attachments = [] }: LlmInput): void {
     throw new LlmCallError(
       'Image attachments require an Anthropic API key.\n',
       'OAuth and the connection that Ostral manages only support text file attachments.\n\nOptions:',
-      '1. Have the user add a connection with an API key in Settings and make it the default',
+      '1. Have the user start a chat on a connection with an API key, which they can add in Settings',
       '2. Remove image attachments and describe the image content in the prompt',
     );
   }
 }
 
-/** The default connection's API key when it has one, else the session's own connection. */
+/** Always the session's own connection, by which the user has chosen who reads their files, and who pays. */
 async function choosePath(
   sessionId: string,
   input: LlmInput,
 ): Promise<{ model: string; ask(subtask: Subtask): Promise<string> }> {
-  const keyed = await openDefaultConnection();
-  if (keyed)
-    return {
-      model: resolveModel(input, keyed.connection),
-      ask: (subtask) => askWithApiKey(keyed.client, subtask),
-    };
   const { queryFn, connectionSlug } = getSessionScopedToolCallbacks(sessionId) ?? {};
-  const model = resolveModel(input, getLlmConnection(connectionSlug ?? getDefaultLlmConnection() ?? ''));
+  const connection = getLlmConnection(connectionSlug ?? getDefaultLlmConnection() ?? '');
+  const client = await openWithKey(connection);
+  const model = resolveModel(input, connection);
+  if (client) return { model, ask: (subtask) => askWithApiKey(client, subtask) };
   if (!queryFn) {
     throw new LlmCallError(
       'No authentication configured for call_llm.\n\nConfigure one of:',
