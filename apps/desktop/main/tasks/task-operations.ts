@@ -91,7 +91,11 @@ export class TaskOperations {
     return { ok: true, data };
   }
 
-  async listTasks(workspaceId: string, limit: number, filters: TaskFilters = {}) {
+  async listTasks(
+    workspaceId: string,
+    { limit, offset }: { limit: number; offset: number },
+    filters: TaskFilters = {},
+  ) {
     const { scheduledAtFrom, scheduledAtBefore } = filters;
     const from = Date.parse(scheduledAtFrom ?? '');
     const before = Date.parse(scheduledAtBefore ?? '');
@@ -103,14 +107,18 @@ export class TaskOperations {
       scheduledAtBefore: scheduledAtBefore && new Date(before + DAY_MS).toISOString(),
     };
     const listed = await this.read(
-      this.deps.taskApi.listTasks(workspaceId, { limit: isByTime ? MAX_LISTED : limit }, widened),
+      this.deps.taskApi.listTasks(workspaceId, isByTime ? { limit: MAX_LISTED } : { limit, offset }, widened),
       { action: 'list tasks' },
     );
     const isWithin = ({ scheduledAt }: TodoTask) => {
       const due = parseDueTime(scheduledAt) ?? Number.NaN;
       return !(due < from || due >= before);
     };
-    return this.show(listed.ok ? { ...listed, data: listed.data.filter(isWithin).slice(0, limit) } : listed);
+    return this.show(
+      listed.ok && isByTime
+        ? { ...listed, data: listed.data.filter(isWithin).slice(offset, offset + limit) }
+        : listed,
+    );
   }
 
   async updateTask(id: string, patch: TaskPatch): Promise<TaskServiceResult<TodoTask>> {

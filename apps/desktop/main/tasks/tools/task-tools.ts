@@ -80,15 +80,16 @@ export function createListTools(
         scheduledAtFrom: filters.scheduledAtFrom.describe('Only tasks scheduled at or after this time.'),
         scheduledAtBefore: filters.scheduledAtBefore.describe('Only tasks scheduled before this time.'),
         limit: z.int().min(1).max(50).default(20).describe('The most tasks to list. Open ones come first.'),
+        offset: z.int().min(0).default(0).describe('How many to pass over, to go on with a long list.'),
       },
-      async ({ limit, ...chosen }) => {
-        const tasks = await operations.listTasks(workspaceId, limit, chosen);
+      async ({ limit, offset, ...chosen }) => {
+        const tasks = await operations.listTasks(workspaceId, { limit, offset }, chosen);
         if (!tasks.ok) return errorResult(tasks.message);
         const projects = await operations.listProjects(workspaceId);
         return jsonResult({
           type: 'tasks',
           ...(tasks.data.length === limit && {
-            note: `These are the first ${limit}. There may be more: raise the limit, or filter by project or status.`,
+            note: `There may be more: go on with the offset ${offset + limit}, or filter by project or status.`,
           }),
           items: tasks.data.map(taskListToolView),
           ...(projects.ok

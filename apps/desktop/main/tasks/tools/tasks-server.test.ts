@@ -62,13 +62,21 @@ test('a sweep writes a suggestion, a review item and its brief', async () => {
   });
 });
 
-test('a list that may go on says so', async () => {
-  const { app, standalone } = await startContexts();
-  await app.addTask('Other');
-  const noteAt = async (limit: number) =>
-    JSON.parse((await standalone.call('list_tasks', { limit })).text).note;
-  expect([await noteAt(1), await noteAt(3)]).toEqual([expect.stringContaining('more'), undefined]);
-});
+test.each([{}, { scheduledAtFrom: '2020-01-01T00:00:00Z' }])(
+  'a list that may go on says so, and does with %j',
+  async (filters) => {
+    const { app, standalone } = await startContexts();
+    const titles = ['One', 'Two', 'Three'];
+    for (const title of titles) await app.addTask(title, { scheduledAt: '2030-01-01T00:00:00Z' });
+    const list = async (page: object) =>
+      JSON.parse((await standalone.call('list_tasks', { ...filters, ...page })).text);
+    const { note, items } = await list({ limit: 2 });
+    expect(note).toContain('offset 2');
+    const rest = await list({ limit: 50, offset: 2 });
+    expect(rest.note).toBeUndefined();
+    expect([...items, ...rest.items].map(({ title }) => title)).toEqual(expect.arrayContaining(titles));
+  },
+);
 
 test('the agent finds what is due on a day on that day, too, once the user has travelled, and takes no task for changed', async () => {
   const { app, standalone } = await startContexts();
