@@ -62,6 +62,14 @@ test('a computer without any script runtime can still transform data', async () 
   expect((await transform({ language: 'python3' })).text).toContain('python3 is not installed');
 });
 
+test('transform_data says where it cuts what a script has printed', async () => {
+  const { transform } = await openWithInput();
+  const printing = (text: string) =>
+    transform({ script: `console.log("${text}"); require("fs").writeFileSync(process.argv.at(-1), "")` });
+  expect((await printing(`Total: ${'9'.repeat(500)}`)).text).toMatch(/9\n\[Cut here/);
+  expect((await printing('Total: 9')).text).toMatch(/Total: 9\n$/);
+});
+
 test('transform_data reads files of the working directory, by either path, and saved outputs', async () => {
   const { transform, dataDir, workingDirectory } = await openWithInput();
   writeFiles(getEngineProjectsDir(), { 'key/id/tool-results/1.txt': 'output' });

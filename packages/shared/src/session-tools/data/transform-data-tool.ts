@@ -5,6 +5,7 @@ import { dirname, join, resolve } from 'node:path';
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { truncate } from '@ostral/core/text/truncate';
 import { z } from 'zod';
 import { pathStartsWith } from '../../paths/compare-paths';
 import { type CommandOptions, type CommandResult, runCommand } from '../../process/command-runner';
@@ -138,7 +139,12 @@ export async function handleTransformData(
     return errorResult(`Script failed (exit code ${run.exitCode}):\n${shortenError(detail)}`);
   }
 
-  const stdout = run.stdout.slice(0, MAX_STDOUT_LENGTH);
+  // A list or a figure that ends unsaid would pass for the whole.
+  const stdout = truncate(
+    run.stdout,
+    MAX_STDOUT_LENGTH,
+    '\n[Cut here: write longer results to the output file]',
+  );
   const version = versionOf(output);
   // A file that an earlier run left is not this run's output.
   if (!version || version === versionBefore)
