@@ -9,8 +9,7 @@ const MAX_CONTEXT_MESSAGES = 10;
 /** Many rows hold only a photo or nothing, so more are fetched than are kept. */
 const FETCH_LIMIT = MAX_CONTEXT_MESSAGES * 6;
 const MAX_CONTEXT_BODY_LENGTH = 2000;
-const SEARCH_FETCH_LIMIT = 1000;
-const DEFAULT_RESULT_LIMIT = 25;
+export const SEARCH_FETCH_LIMIT = 1000;
 
 /** In a message's text, each stands as an "object replacement character". */
 const ATTACHMENTS = /\s*\uFFFC[\uFFFC\s]*/g;
@@ -112,7 +111,7 @@ export async function readChatMessages(
 /** Newest first. SQL cannot see into an archived body, so only the latest rows are searched, in memory. */
 export async function searchChatMessages(
   term: string,
-  { hoursBack = 0, limit = DEFAULT_RESULT_LIMIT }: { hoursBack?: number; limit?: number } = {},
+  { hoursBack = 0, limit }: { hoursBack?: number; limit: number },
   query: ChatDbQuery = queryChatDb,
 ): Promise<{ matches: ChatSearchMatch[]; reason: ChatReadReason }> {
   const wanted = term.trim();

@@ -18,11 +18,11 @@ async function openNotes(result: Partial<CommandResult>) {
 const record = (...fields: string[]) => `${fields.join('\u001e')}\u001d`;
 const noteSaying = (text: string) => record('1', 'T', 'Notes', '', '', 'false', 'false', '', text, '');
 
-test('the newest notes are listed first', async () => {
+test('the newest notes are listed first, with the number of all', async () => {
   const stdout = `${record('1', 'Old', 'Notes', '', '2024-01-01', 'false', 'false', 'a')}${record('2', '', '', '', '2025-01-01', 'true', 'TRUE', '')}\n`;
   const { call } = await openNotes({ stdout });
   expect((await call('apple_notes_list_notes', { limit: 1 })).text).toBe(
-    'Apple Notes recent notes\n\n1. (untitled) (locked, shared)\n   ID: 2\n   Folder: (unknown)\n   Updated: 2025-01-01',
+    'Apple Notes recent notes (the latest 1 of 2)\n\n1. (untitled) (locked, shared)\n   ID: 2\n   Folder: (unknown)\n   Updated: 2025-01-01',
   );
 });
 

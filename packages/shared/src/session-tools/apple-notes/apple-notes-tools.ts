@@ -59,7 +59,8 @@ export function createAppleNotesTools(host: ScriptHost) {
       const found = parseRecords(output, NOTE_FIELDS).sort((a, b) => b.updatedAt.localeCompare(a.updatedAt));
       const notes = found.slice(0, limit);
       for (const note of notes) known.show(note.id, { title: note.title });
-      return formatAppleNotesSummaries(title, notes);
+      const part = notes.length < found.length ? ` (the latest ${limit} of ${found.length})` : '';
+      return formatAppleNotesSummaries(title + part, notes);
     };
 
   function describeNote(output: string): string {

@@ -73,6 +73,9 @@ test('conversations are read and searched without reactions, archived bodies inc
   expect((await call('imessage_search_messages', { query: "IT'S", hoursBack: 1 })).text).toMatch(
     /Hello all, it’s on$/,
   );
+  expect((await call('imessage_search_messages', { query: 'goodbye' })).text).toContain(
+    'Only the newest 1000',
+  );
 });
 
 test('a dozen photos stand in one line, below what was said before them', async () => {

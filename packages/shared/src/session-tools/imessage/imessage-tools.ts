@@ -3,7 +3,7 @@ import { onOneLine, quoteName } from '@ostral/core/text/quoted-text';
 import { z } from 'zod';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb } from '../../imessage/chat-db';
 import { findChatByMembers, type GroupChatOutcome } from '../../imessage/find-chat';
-import { readChatMessages, searchChatMessages } from '../../imessage/read-messages';
+import { readChatMessages, SEARCH_FETCH_LIMIT, searchChatMessages } from '../../imessage/read-messages';
 import { resolveIMessageTarget } from '../../imessage/targets';
 import type { SessionToolFamily } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
@@ -85,17 +85,11 @@ export function createIMessageTools(query: ChatDbQuery) {
     ),
     tool(
       'imessage_search_messages',
-      `Search the newest 1000 messages in Messages for a text, ignoring case, optionally within the last N hours. ${NAME_THE_HANDLES}`,
+      `Search the newest ${SEARCH_FETCH_LIMIT} messages in Messages for a text, ignoring case, optionally within the last N hours. ${NAME_THE_HANDLES}`,
       {
         query: z.string().min(1).describe('The text to find'),
         hoursBack: z.number().int().positive().optional().describe('Only messages of the last N hours'),
-        limit: z
-          .number()
-          .int()
-          .positive()
-          .max(100)
-          .optional()
-          .describe('Most matches to return (default: 25)'),
+        limit: z.number().int().positive().max(100).default(25).describe('Most matches to return'),
       },
       async ({ query: term, ...options }) => {
         const { matches, reason } = await searchChatMessages(term, options, query);
@@ -103,7 +97,10 @@ export function createIMessageTools(query: ChatDbQuery) {
           ({ timestamp, chatName, sender, body }) =>
             `[${timestamp}] ${chatName ? quoteName(chatName) : 'DM'} — ${sender}: ${onOneLine(body)}`,
         );
-        return answerLines(lines, reason);
+        // An earlier message may match, too.
+        const scope = `Only the newest ${SEARCH_FETCH_LIMIT} messages were searched.`;
+        if (reason === 'no_match') return textResult(`No match. ${scope}`);
+        return answerLines([`The latest matches, at most ${options.limit}. ${scope}`, ...lines], reason);
       },
     ),
   ];
