@@ -65,6 +65,28 @@ test('finds a session by its transcript, also one that is read late, whatever an
   await waitFor(() => expect(useLocation.getState().route).toBe('/sessions/new'));
 });
 
+test('a list that ends before the matches do says so', async () => {
+  installMainProcess({
+    'memory.list': () => ok({ files: [] }),
+    'teamMemory.list': () => ok({ enabled: false }),
+    'session.search': () => ok({ results: [], isWhole: true }),
+  });
+  useWorkspaceStore.setState({ workspaceId: 'one' });
+  const chats = Array.from({ length: 60 }, (_, index) =>
+    sessionRecord(`${index}`, { name: `Invoice ${index}` }),
+  );
+  useSessionStore.setState(buildSessionMaps(chats, {}, NO_SESSIONS));
+  const { user } = render(
+    <ActionRegistryProvider>
+      <CommandPalette />
+    </ActionRegistryProvider>,
+  );
+  await user.keyboard('{Control>}k{/Control}invoice');
+  await screen.findByText('These are the first 50. Type more to find others.');
+  await user.keyboard(' 59');
+  await waitFor(() => expect(screen.queryByText(/Type more/)).toBeNull());
+});
+
 test('Enter opens the chat that has the word, and starts nothing that only has its letters', async () => {
   installMainProcess({
     'memory.list': () => ok({ files: [] }),

@@ -72,6 +72,11 @@ function PaletteResults({ query, onSelect }: ResultsProps) {
             ))}
           </CommandGroup>
         ))}
+        {found.length === MAX_ROWS && (
+          <p role="presentation" className="px-4 py-3 text-center text-muted-foreground text-xs">
+            These are the first {MAX_ROWS}. Type more to find others.
+          </p>
+        )}
       </CommandList>
     </>
   );
