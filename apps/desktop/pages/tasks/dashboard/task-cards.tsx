@@ -2,6 +2,7 @@ import type { TaskProject } from '@ostral/core/tasks/project';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { countOf } from '@ostral/core/text/count-of';
 import { Activity, Inbox, Sparkles } from 'lucide-react';
+import { useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -22,6 +23,26 @@ const INBOX_ROWS = 5;
 
 const BADGE = 'flex size-9 shrink-0 flex-col items-center justify-center rounded-lg bg-muted';
 const LIST = 'relative pr-1 pl-9';
+
+interface FirstTasksProps {
+  tasks: readonly TodoTask[];
+  count: number;
+  onShowAll: () => void;
+}
+
+/** Tasks that are due come first, and without the button one that is added here could seem to be lost. */
+function FirstTasks({ tasks, count, onShowAll }: FirstTasksProps) {
+  return (
+    <>
+      <TaskList tasks={tasks.slice(0, count)} />
+      {tasks.length > count && (
+        <Button variant="ghost" size="xs" className="-ml-2 text-muted-foreground" onClick={onShowAll}>
+          +{tasks.length - count} more
+        </Button>
+      )}
+    </>
+  );
+}
 
 export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
   const sectioning = useSectioning();
@@ -53,13 +74,7 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
       }
     >
       <div className={LIST}>
-        <TaskList tasks={rows.slice(0, TODAY_ROWS)} />
-        {/* Overdue tasks come first, and without this one that is added here could seem to be lost. */}
-        {rows.length > TODAY_ROWS && (
-          <Button variant="ghost" size="xs" className="-ml-2 text-muted-foreground" onClick={openTodayPage}>
-            +{rows.length - TODAY_ROWS} more
-          </Button>
-        )}
+        <FirstTasks tasks={rows} count={TODAY_ROWS} onShowAll={openTodayPage} />
         <AddTaskForm
           ariaLabel="Add a task"
           onAdd={(text) => taskActions.quickAdd(text, toIsoTime(defaultTodayTime()))}
@@ -70,6 +85,7 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
 }
 
 export function InboxCard({ tasks }: { tasks: readonly TodoTask[] }) {
+  const [count, setCount] = useState(INBOX_ROWS);
   return (
     <SummaryCard
       aria-label="Inbox"
@@ -84,7 +100,7 @@ export function InboxCard({ tasks }: { tasks: readonly TodoTask[] }) {
       }
     >
       <div className={LIST}>
-        <TaskList tasks={sortOpenTasks(tasks).slice(0, INBOX_ROWS)} />
+        <FirstTasks tasks={sortOpenTasks(tasks)} count={count} onShowAll={() => setCount(Infinity)} />
         <AddTaskForm
           ariaLabel="Add an inbox task"
           onAdd={(text) => taskActions.add(text, { projectId: null })}
