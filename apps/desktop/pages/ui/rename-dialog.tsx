@@ -12,6 +12,7 @@ interface RenameDialogProps {
   onSubmit: () => void;
   placeholder?: string;
   submitting?: boolean;
+  maxLength?: number;
 }
 
 export function RenameDialog({
@@ -23,6 +24,7 @@ export function RenameDialog({
   onSubmit,
   placeholder = 'Enter a name...',
   submitting = false,
+  maxLength,
 }: RenameDialogProps) {
   const inputRef = useRef<HTMLInputElement>(null);
   const canSubmit = !submitting && value.trim() !== '';
@@ -45,6 +47,7 @@ export function RenameDialog({
           aria-label={title}
           value={value}
           placeholder={placeholder}
+          maxLength={maxLength}
           // Read-only rather than disabled, so that it still has the focus after a failure.
           readOnly={submitting}
           onChange={(event) => onValueChange(event.target.value)}

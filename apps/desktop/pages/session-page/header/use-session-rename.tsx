@@ -1,3 +1,4 @@
+import { MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
 import { useState } from 'react';
 import { sessionStore } from '../../stores/session/session-store';
 import { taskActions } from '../../tasks/actions/task-actions';
@@ -44,6 +45,7 @@ export function useSessionRename({ sessionId, displayTitle, taskId }: SessionRen
       title={taskId ? 'Rename Task' : 'Rename Session'}
       placeholder={taskId ? 'Enter task title...' : 'Enter session name...'}
       submitting={submitting}
+      maxLength={taskId ? MAX_TASK_TITLE_CHARS : undefined}
       value={name}
       onValueChange={setName}
       onSubmit={submit}

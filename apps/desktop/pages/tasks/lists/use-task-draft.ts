@@ -1,3 +1,4 @@
+import { MAX_TASK_DESCRIPTION_CHARS } from '@ostral/core/tasks/task-input';
 import { type ChangeEvent, type SyntheticEvent, useState } from 'react';
 import { useLocation } from '../../routes/navigation';
 import { useSessionStore } from '../../stores/session/session-state';
@@ -33,5 +34,6 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
 
   const onChange = (event: ChangeEvent<HTMLInputElement>) =>
     sessionStore.setInput(draftId, event.target.value);
-  return { draftId, addTyped, submit, inputProps: { value: text, onChange } };
+  const inputProps = { value: text, onChange, maxLength: MAX_TASK_DESCRIPTION_CHARS };
+  return { draftId, addTyped, submit, inputProps };
 }

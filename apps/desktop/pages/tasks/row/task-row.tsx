@@ -1,5 +1,6 @@
 import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
+import { MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
 import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { useDataStore } from '../../stores/data/data-state';
@@ -104,6 +105,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
                 {...rename.inputProps}
                 {...rowControl}
                 aria-label="Rename task"
+                maxLength={MAX_TASK_TITLE_CHARS}
                 className="-mx-1 min-w-0 flex-1 rounded-sm px-1 text-base outline-none ring-1 ring-ring"
               />
             ) : (
