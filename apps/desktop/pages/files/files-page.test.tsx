@@ -1,7 +1,8 @@
 import { ok } from '@ostral/contract/envelope';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
-import { fireEvent, screen } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import type { SessionEvent } from '@ostral/core/sessions/session-event';
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../bridge-client/bridge.fixture';
 import { PlatformActionsProvider } from '../platform/platform-actions';
 import { useLocation } from '../routes/navigation';
@@ -42,7 +43,16 @@ const FILES = [
 async function showPage() {
   const bridge = { openSessionFile: vi.fn(async () => {}), showInFolder: vi.fn(async () => {}) };
   const actions = { onOpenFile: vi.fn(), onOpenUrl: vi.fn() };
-  installBridge({ ...bridge, ipc: vi.fn().mockResolvedValue(ok({ files: FILES })) });
+  const ipc = vi.fn().mockResolvedValue(ok({ files: FILES }));
+  let tell: (event: SessionEvent) => void = () => {};
+  installBridge({
+    ...bridge,
+    ipc,
+    onSessionEvent(listener) {
+      tell = listener;
+      return () => {};
+    },
+  });
   useWorkspaceStore.setState({ workspaceId: 'workspace' });
   const { user } = render(
     <PlatformActionsProvider actions={actions}>
@@ -50,7 +60,7 @@ async function showPage() {
     </PlatformActionsProvider>,
   );
   await screen.findByText('3 of 3');
-  return { user, ...bridge, ...actions };
+  return { user, ipc, tell, ...bridge, ...actions };
 }
 
 test('opens each kind of record its own way, and leads back to its chat', async () => {
@@ -78,4 +88,16 @@ test('narrows by chat, type and search', async () => {
   expect(screen.getByText('1 of 3')).toBeTruthy();
   await user.type(screen.getByRole('searchbox'), ' launch');
   expect(screen.getByText('No files match the current filters.')).toBeTruthy();
+});
+
+test('lists what an agent has made meanwhile, and goes on counting its age', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const { ipc, tell } = await showPage();
+  ipc.mockResolvedValue(ok({ files: [file('report.pdf', { attachedAt: Date.now() }), ...FILES] }));
+  tell({ type: 'ostral_update', sessionId: 'budget', patch: { kind: 'session_state', state: 'idle' } });
+  await screen.findByText('4 of 4');
+
+  act(() => void vi.advanceTimersByTime(3 * 3_600_000));
+  expect(screen.getByText('3 hours ago')).toBeTruthy();
 });

@@ -1,6 +1,6 @@
 import { FilesPanelView } from './files-panel-view';
-import { useChatFiles } from './use-chat-files';
+import { useSessionFiles } from './use-session-files';
 
 export function SessionFilesPanel({ workspaceId, sessionId }: { workspaceId: string; sessionId: string }) {
-  return <FilesPanelView variant="embedded" {...useChatFiles(workspaceId, sessionId)} />;
+  return <FilesPanelView variant="embedded" {...useSessionFiles(workspaceId, sessionId)} />;
 }

@@ -1,7 +1,9 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
+import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
+import { useNow } from '../ui/use-now';
 
 interface FileList {
   files: WorkspaceFileItem[];
@@ -11,13 +13,15 @@ interface FileList {
 
 const NO_FILES: WorkspaceFileItem[] = [];
 
-/** The files and links of all of a workspace's chats, or of one, newest first. During a `refresh` the old list stays. */
-export function useSessionFiles(
-  workspaceId: string | null | undefined,
-  sessionId?: string,
-): FileList & { refresh: () => Promise<void> } {
+/**
+ * The files and links of all of a workspace's chats, or of one, newest first. They are listed again whenever an agent stops:
+ * a turn's files are on disk only by then. Until the answer the old list stays.
+ */
+export function useSessionFiles(workspaceId: string | null | undefined, sessionId?: string): FileList {
   const [answer, setAnswer] = useState<{ workspaceId: string; sessionId?: string; list: FileList }>();
   const latestRequest = useRef(0);
+  // Draws their ages anew every minute.
+  useNow();
 
   const refresh = useCallback(async () => {
     const request = ++latestRequest.current;
@@ -33,11 +37,15 @@ export function useSessionFiles(
     if (request === latestRequest.current) setAnswer({ workspaceId, sessionId, list });
   }, [workspaceId, sessionId]);
 
-  useEffect(() => void refresh(), [refresh]);
+  useEffect(() => {
+    void refresh();
+    return ipcClient.onSessionEvent((event) => {
+      if (event.type !== 'ostral_update' || event.patch.kind !== 'session_state') return;
+      if (event.patch.state !== 'running' && (!sessionId || event.sessionId === sessionId)) void refresh();
+    });
+  }, [refresh, sessionId]);
 
-  const list =
-    answer && answer.workspaceId === workspaceId && answer.sessionId === sessionId
-      ? answer.list
-      : { files: NO_FILES, loading: Boolean(workspaceId) };
-  return { ...list, refresh };
+  return answer && answer.workspaceId === workspaceId && answer.sessionId === sessionId
+    ? answer.list
+    : { files: NO_FILES, loading: Boolean(workspaceId) };
 }

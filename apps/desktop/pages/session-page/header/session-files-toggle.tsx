@@ -1,6 +1,6 @@
 import { PanelRight } from 'lucide-react';
 import { memo } from 'react';
-import { useChatFiles } from '../../files/use-chat-files';
+import { useSessionFiles } from '../../files/use-session-files';
 import { IconButton } from '../../ui/icon-button';
 
 interface ShowFilesButtonProps {
@@ -14,7 +14,7 @@ export const ShowFilesButton = memo(function ShowFilesButton({
   sessionId,
   onClick,
 }: ShowFilesButtonProps) {
-  const count = useChatFiles(workspaceId, sessionId).files.length;
+  const count = useSessionFiles(workspaceId, sessionId).files.length;
   const label = count === 0 ? 'Show files' : `Show ${count} ${count === 1 ? 'file' : 'files'}`;
   return (
     <IconButton
