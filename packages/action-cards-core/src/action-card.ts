@@ -46,6 +46,8 @@ export interface ActionCard {
   /** Set while the status is "failed". */
   sendError: SendError | null;
   createdAt: Date;
+  /** Not every backend says. */
+  sentAt?: Date;
   latestEventCreatedAt: Date;
   presentation: ActionCardPresentation;
 }

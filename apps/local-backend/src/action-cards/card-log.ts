@@ -26,6 +26,7 @@ export interface StoredCard extends CardAnchor {
   /** Until the wait is over. */
   awaitedReply?: AwaitedReplyOutcome;
   createdAt: string;
+  sentAt?: string;
   latestEventCreatedAt: string;
 }
 
@@ -62,7 +63,7 @@ export function appendEvent({ db, vault }: CardStorage, cardId: string, event: A
   });
 }
 
-function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void {
+function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent, createdAt: string): void {
   if ('params' in payload) card.params = payload.params;
   if ('accountSlug' in payload && payload.accountSlug) card.accountSlug = payload.accountSlug;
   if (type === 'created') card.awaitWindowHours = payload.awaitWindowHours;
@@ -73,6 +74,7 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent): void 
   if (type !== 'status_changed') return;
   const kept = isEditable(payload.status) ? card.sendError : null;
   card.sendError = kept ?? payload.sendError ?? null;
+  if (payload.status === 'executed') card.sentAt = createdAt;
 }
 
 function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {
@@ -92,7 +94,7 @@ function fold({ db, vault }: CardStorage, anchor: AnchorRow): StoredCard {
     const content = JSON.parse((sealed && vault.unseal(sealed)) ?? '{}');
     // An event sealed with a lost key is passed over, which leaves a card that can still be dismissed.
     const event = actionCardEvent.safeParse({ type, payload: { ...JSON.parse(payload), ...content } });
-    if (event.success) applyEvent(card, event.data);
+    if (event.success) applyEvent(card, event.data, createdAt);
     card.latestEventCreatedAt = createdAt;
   }
   return card;

@@ -7,6 +7,7 @@ import {
   truncateContextContent,
 } from '@ostral/core/agent/context-block';
 import { quoteName, quoteText, withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { timeOfChange } from '@ostral/core/text/time-of-change';
 import type { SessionEntry, SystemEntry } from '@ostral/core/transcript/session-entry';
 
 export interface SynthesizedEvents {
@@ -41,7 +42,7 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
     manifestForKind(row.action_kind)?.attachments &&
     !row.changedByUser?.some((change) => change.startsWith('attachments'));
   return [
-    `${card} was executed.`,
+    `${card} was executed on ${timeOfChange(Date.parse(row.executed_at))}.`,
     changed,
     lacksFiles && 'It went without attachments: tell the user if it was to have some.',
     row.callId &&

@@ -21,7 +21,10 @@ import { createActionCardMcpServer } from './action-card-server';
 async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
   const gmail = {
-    tools: { gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' }) },
+    tools: {
+      gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' }),
+      gmail_send_message: () => ({ id: 'm2' }),
+    },
   };
   await cards.connect('gmail', gmail, ['ada@example.com', 'ada@work.example']);
   const tools = await connectToolServer(
@@ -110,6 +113,22 @@ test('the agent sees from which folder the user has attached a file', async () =
   const { text } = await tools.call('list_action_cards', {});
   expect(JSON.parse(text).cards).toMatchObject([{ files: [offer] }]);
   expect((await tools.call('dismiss_action_card', { id: card.id })).text).toContain(inRaw(offer));
+});
+
+test('a mail counts from when it was sent, not from when it was drafted', async () => {
+  const { cards, tools } = await startTools();
+  const account = { accountSlug: 'gmail', sessionId: 'session-1' };
+  const drafts = [
+    await cards.draft('gmail_send', NEW_MAIL, account),
+    await cards.draft('gmail_send', NEW_MAIL, account),
+  ];
+  cards.backend.context.db.run("UPDATE action_cards SET created_at = '2026-01-05T09:00:00.000Z'");
+  const before = Date.now();
+  await cards.run(drafts[0]!, { action: 'send' });
+  const { text } = await tools.call('list_action_cards', { statuses: [], sinceHours: 24 });
+  const listed = JSON.parse(text).cards;
+  expect(listed).toMatchObject([{ id: drafts[0]!.id, status: 'executed' }]);
+  expect(Date.parse(listed[0].sentAt)).toBeGreaterThanOrEqual(before);
 });
 
 test('the agent hears what an event that it revises still says', async () => {

@@ -184,12 +184,12 @@ function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams, 
 
 /** To the agent a failed card is one to draft again, which is wrong where the first may have arrived. */
 function listEntry(
-  { id, kind, status, accountSlug, presentation, params, createdAt, sendError }: ActionCard,
+  { id, kind, status, accountSlug, presentation, params, createdAt, sentAt, sendError }: ActionCard,
   files: string[],
 ) {
   const { platformName: platform, action, targetLabel: recipient, title } = presentation;
   return {
-    ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt },
+    ...{ id, kind, status, accountSlug, platform, action, recipient, title, params, createdAt, sentAt },
     ...(files.length > 0 && { files }),
     // Why it failed, which the user sees on the card.
     ...(sendError && { sendError }),

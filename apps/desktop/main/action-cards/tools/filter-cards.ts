@@ -39,6 +39,9 @@ function matchesRecipient({ params, presentation }: ActionCard, recipient: strin
   ].some((name) => typeof name === 'string' && words.every((word) => word.test(name)));
 }
 
+/** A draft can wait for days: what was sent counts from then. */
+const timeOf = ({ sentAt, createdAt }: ActionCard) => (sentAt ?? createdAt).getTime();
+
 /** Keeps the backend's order, except that a limit takes the newest. */
 export function filterActionCards(
   cards: readonly ActionCard[],
@@ -49,9 +52,7 @@ export function filterActionCards(
     (card) =>
       (!kind || card.kind === kind) &&
       (!recipient || matchesRecipient(card, recipient)) &&
-      (!sinceHours || card.createdAt.getTime() >= now - sinceHours * HOUR_MS),
+      (!sinceHours || timeOf(card) >= now - sinceHours * HOUR_MS),
   );
-  return limit
-    ? matches.sort((a, b) => b.createdAt.getTime() - a.createdAt.getTime()).slice(0, limit)
-    : matches;
+  return limit ? matches.sort((a, b) => timeOf(b) - timeOf(a)).slice(0, limit) : matches;
 }

@@ -100,7 +100,7 @@ export const listInputShape = {
     .number()
     .positive()
     .optional()
-    .describe('Only include cards created within the last N hours. Useful for short-window dedup.'),
+    .describe('Only include cards created, or sent, within the last N hours. Useful for short-window dedup.'),
   limit: z
     .int()
     .positive()

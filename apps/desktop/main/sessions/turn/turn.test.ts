@@ -881,7 +881,7 @@ test('an event during a turn wakes the agent after it, without a user row', asyn
   gate.resolve();
 
   await app.settled(2);
-  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email, card) was executed.');
+  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email, card) was executed on ');
   expect(transcriptOf(session)).toEqual([
     'user: Draft it',
     'action_card_resolution',
@@ -939,7 +939,9 @@ test('an event that a stop kept from the agent is told in the next turn', async 
   await app.manager.sendMessage(session.id, 'Hello');
   await app.manager.cancelProcessing(session.id);
   await app.turn(session, 'Again');
-  expect(app.model.turns.at(-1)?.raw).toContain('The action card you prepared (email, card) was executed.');
+  expect(app.model.turns.at(-1)?.raw).toContain(
+    'The action card you prepared (email, card) was executed on ',
+  );
 });
 
 test('work that the engine starts by itself ends idle too', async () => {
