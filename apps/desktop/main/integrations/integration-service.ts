@@ -73,7 +73,7 @@ export class IntegrationService {
     const workspace = getWorkspaceByNameOrId(workspaceId);
     if (workspace)
       void followUp(`Failed to forget ${account.slug}`, () =>
-        removeIntegrationMeta(workspace.rootPath, account.slug),
+        removeIntegrationMeta(workspace.rootPath, toDisplaySlug(account.slug, account.accountIndex ?? 0)),
       );
     this.syncSessions(workspaceId, account.slug);
   }
@@ -92,13 +92,15 @@ export class IntegrationService {
   private finalize({ workspaceId, slug, accountIndex = 0, isRenewed }: ConnectedAccount): void {
     const workspace = getWorkspaceByNameOrId(workspaceId);
     if (!workspace) return;
-    void followUp(`Failed to record ${slug}`, () => markIntegrationConnected(workspace.rootPath, slug));
+    const displaySlug = toDisplaySlug(slug, accountIndex);
+    void followUp(`Failed to record ${slug}`, () =>
+      markIntegrationConnected(workspace.rootPath, displaySlug),
+    );
     this.syncSessions(workspaceId, slug);
     for (const [listener, name] of this.listeners)
       void followUp(`${name} failed after connecting ${slug}`, () => listener(workspaceId, slug));
     // To sign in again is no leave to read through the account once more.
-    if (!isRenewed)
-      void this.learning.kickoffConnectedAppLearning(workspace, toDisplaySlug(slug, accountIndex));
+    if (!isRenewed) void this.learning.kickoffConnectedAppLearning(workspace, displaySlug);
   }
 
   private syncSessions(workspaceId: string, slug: string): void {

@@ -1,5 +1,5 @@
 import type { IntegrationsResource } from '@ostral/contract/resources/integrations';
-import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { endTurnSpan, failTurnSpan, startTurnSpan } from '@ostral/shared/agent/turn-timing';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import { getIntegrationMeta } from '@ostral/shared/connectors/integration-meta';
@@ -40,7 +40,7 @@ export function createIntegrationsHandler({
         // The app's own state is that of its other accounts.
         const isGone = !account && item.connectedAccounts.length > 0;
         const root = getWorkspaceByNameOrId(workspaceId)?.rootPath;
-        const meta = root ? getIntegrationMeta(root, slug) : undefined;
+        const meta = root ? getIntegrationMeta(root, toDisplaySlug(slug, accountIndex)) : undefined;
         return {
           ...catalogItemToListItem(item),
           id,

@@ -57,6 +57,7 @@ test('a connected app is learned from in a chat of its own, and its accounts com
 
   backend.addAccount('notion');
   await service.updateLabel({ workspaceId: workspace.id, slug: 'notion', accountIndex: 1, label: 'Work' });
+  markIntegrationUsed(workspace.rootPath, 'notion-2');
   await service.disconnect(workspace.id, 'notion');
   const request = { backendUrl: backend.url, jwt: backend.tokens.access_token, workspaceId: workspace.id };
   const { servers, accountLabels } = await buildManagedMcpServers(request);
@@ -66,7 +67,9 @@ test('a connected app is learned from in a chat of its own, and its accounts com
   const detail = (id: string) =>
     details.get({ workspaceId: workspace.id, id, [WINDOW_WEB_CONTENTS_ID_PARAM]: 1 });
   expect(await detail('notion')).toMatchObject({ data: { status: 'available' } });
-  expect(await detail('notion-2')).toMatchObject({ data: { status: 'connected' } });
+  expect(await detail('notion-2')).toMatchObject({
+    data: { status: 'connected', lastTestedAt: expect.any(Number) },
+  });
 
   await notes.close();
   expect(await connect()).toMatchObject({

@@ -93,6 +93,21 @@ test('the page of an account that is gone offers to connect one', async () => {
   expect(onConnect).toHaveBeenCalledWith('gmail');
 });
 
+test('the page of an app tells of its use since it was last open', async () => {
+  const detail = { ...gmail, workspaceId: 'w' };
+  installMainProcess({
+    'integrations.get': () => ok(detail),
+    'connectors.getTools': () => ok({ success: true, tools: [] }),
+  });
+  const page = <SourcePage sourceKey="gmail" workspaceId="used" onConnect={() => {}} />;
+  const { unmount } = render(page);
+  expect(await screen.findByText('Never')).toBeTruthy();
+  unmount();
+  Object.assign(detail, { lastTestedAt: new Date(2026, 2, 5, 9).getTime() });
+  render(page);
+  expect(await screen.findByText(/^Mar 5, 2026/)).toBeTruthy();
+});
+
 test('a check for new apps says so when the list has a fault', async () => {
   const toast = vi.spyOn(appToast, 'error');
   installMainProcess({ 'integrations.list': () => fail('internal', 'Mend connectors.json') });

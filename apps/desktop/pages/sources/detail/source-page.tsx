@@ -1,6 +1,7 @@
 import { readDisplaySlug } from '@ostral/core/integrations/display-slug';
 import { type IntegrationDetail, sourceNeedsReconnect } from '@ostral/core/integrations/integration';
 import { format } from 'date-fns';
+import { useEffect } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { navigate, useLocation } from '../../routes/navigation';
 import { invalidateResource } from '../../stores/data/data-store';
@@ -67,7 +68,7 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
       <SourceHero source={source} />
       <SettingsCard>
         <dl className="divide-y">
-          {/* The date is the app's, and goes when any of its accounts does. */}
+          {/* Not known of an account that was connected elsewhere. */}
           {source.createdAt && (
             <InfoRow label="Connected At" value={formatSourceTimestamp(source.createdAt)} />
           )}
@@ -81,7 +82,9 @@ function SourceInfoSections({ source }: { source: IntegrationDetail }) {
 }
 
 export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProps) {
-  const { data: source, loading } = integrationDetails.useEntry([workspaceId, sourceKey]);
+  const { data: source, loading, refetch } = integrationDetails.useEntry([workspaceId, sourceKey]);
+  // An agent may have used the app since the page was last open.
+  useEffect(() => void refetch(), [refetch]);
   if (!source) {
     return (
       <>
