@@ -535,7 +535,7 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
   const { sessionId } = await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
   const tools = await connectToolServer(service.createMcpServer(workspaceId));
-  expect((await tools.call('list_automations')).text).toContain('"lastRun":{"status":"running"');
+  expect((await tools.call('list_automations')).text).toMatch(/"lastRun":{"status":"running","at":"2[\d-]+T/);
   await app.manager.cancelProcessing(sessionId!);
   await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(2));

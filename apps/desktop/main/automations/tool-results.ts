@@ -66,7 +66,8 @@ export function confirmationResult(action: 'create' | 'update', proposal: Propos
 
 /** A run is stored as completed once it has its session, in which the agent may still be at work. */
 function describeRun({ status, isUnderWay, startedAt, completedAt = startedAt }: AutomationRun) {
-  return isUnderWay ? { status: 'running', at: startedAt } : { status, at: completedAt };
+  const at = (time: number) => new Date(time).toISOString();
+  return isUnderWay ? { status: 'running', at: at(startedAt) } : { status, at: at(completedAt) };
 }
 
 export function toListEntry(automation: Automation, lastRun: AutomationRun | undefined) {
