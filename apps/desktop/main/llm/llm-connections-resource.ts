@@ -77,7 +77,7 @@ export function createLlmConnectionsHandler({
           await getCredentialManager().deleteLlmCredentials(slug);
           invalidateNativeAnthropicModelsHydration(slug);
           clearConnectionAuthFailed(slug);
-          await sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_delete');
+          sessionManager.leaveConnection(slug);
           ipcLog.info(`llmConnections.delete: Deleted connection: ${slug}`);
         }
         announceChange();

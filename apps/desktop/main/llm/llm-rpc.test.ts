@@ -28,7 +28,11 @@ async function start() {
   putConfig();
   const model = await startScriptedModel({ apiKey: SCRIPTED_API_KEY });
   onTestFinished(() => model.close());
-  const sessionManager = { reinitializeAuth: vi.fn(async () => {}), invalidateAgentsForConnection: vi.fn() };
+  const sessionManager = {
+    reinitializeAuth: vi.fn(async () => {}),
+    invalidateAgentsForConnection: vi.fn(),
+    leaveConnection: vi.fn(),
+  };
   const deps = { sessionManager, proxyUrl: model.url, broadcastInvalidation: vi.fn() };
   const rpc = createLlmRpcs(deps);
   const resource = createLlmConnectionsHandler(deps);

@@ -17,6 +17,7 @@ import {
 } from './connections/agent-credentials';
 import { canReachModel } from './connections/can-reach-model';
 import { syncManagedIntegrationMutation } from './connections/integration-changes';
+import { leaveConnection } from './connections/leave-connection';
 import { createSessionContext } from './create-session-context';
 import { closeWorkspace } from './lifecycle/close-workspace';
 import { createSession } from './lifecycle/create-session';
@@ -278,6 +279,10 @@ export class SessionManager {
 
   invalidateAgentsForConnection(connectionSlug: string, reason?: string): void {
     invalidateAgentsForConnection(this.context, connectionSlug, reason);
+  }
+
+  leaveConnection(connectionSlug: string): void {
+    leaveConnection(this.context, connectionSlug);
   }
 
   invalidateUserScopedCaches(): void {

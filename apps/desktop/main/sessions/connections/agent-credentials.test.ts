@@ -1,5 +1,9 @@
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { addLlmConnection, updateLlmConnection } from '@ostral/shared/config/llm-connections';
+import {
+  addLlmConnection,
+  deleteLlmConnection,
+  updateLlmConnection,
+} from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
@@ -160,4 +164,16 @@ test('a turn ends within seconds where nothing answers, and the retry goes on on
     'user: One',
     'assistant: Done.',
   ]);
+});
+
+test('the chats of a deleted connection go on with the default one and its model', async () => {
+  const { manager, model, create, turn } = await startSessionManager();
+  await addConnection('own', { baseUrl: model.url, defaultModel: 'own-1', models: ['own-1'] }, 'key');
+  const session = await create({ llmConnection: 'own' });
+  await turn(session, 'One');
+  deleteLlmConnection('own');
+  manager.leaveConnection('own');
+  expect(await manager.getSession(session.id)).toMatchObject({ connectionBinding: { kind: 'inherited' } });
+  await turn(session, 'Two');
+  expect(model.turns.map(({ body }) => body.model)).toEqual(['own-1', expect.stringContaining('claude')]);
 });

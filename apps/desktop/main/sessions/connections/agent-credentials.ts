@@ -12,7 +12,7 @@ import type { SessionInstance } from '../session-instance';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
 
-function sessionsOn({ sessions }: SessionContext, connectionSlug: string): SessionInstance[] {
+export function sessionsOn({ sessions }: SessionContext, connectionSlug: string): SessionInstance[] {
   return sessions
     .list()
     .filter(
