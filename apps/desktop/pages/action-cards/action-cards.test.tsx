@@ -24,6 +24,7 @@ import { cardDrafts, getCardDraft } from './draft-store';
 import { InlineActionCard } from './inline-action-card';
 import { ReviewQueueSection } from './review-queue/review-queue-section';
 import { useSentCards } from './sent-cards';
+import { ContextMessageView } from './thread/context-message-view';
 import { ActionCardTray } from './tray/action-card-tray';
 import { useSessionActionCards } from './use-session-action-cards';
 
@@ -490,6 +491,12 @@ const REPLY = {
   destination: { mode: 'reply', messageId: 'm' },
   message: 'See [the plan](https://evil.example/?s=1)',
 };
+
+test('a mail of this morning still shows its day when its answer has waited overnight', () => {
+  const now = new Date();
+  render(<ContextMessageView message={{ ...BO, timestamp: now.toISOString() }} />);
+  expect(screen.getByText(new RegExp(`${now.getDate()}, ${now.getFullYear()}`))).toBeTruthy();
+});
 
 test.each<[string, Partial<ActionCard>]>([
   ['C1 #all-company', { context: { messages: [], conversationLabel: '#all-company' } }],

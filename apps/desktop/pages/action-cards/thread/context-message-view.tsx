@@ -19,15 +19,11 @@ export function senderLabel({ fromSelf, senderName, senderId }: ContextMessage):
   return fromSelf ? 'You' : senderName || senderId || 'Unknown';
 }
 
+/** With its day and year, as a draft can wait overnight, and the mail that it answers be of long ago. */
 function timeLabel(timestamp: string): string {
   const time = new Date(timestamp);
   if (Number.isNaN(time.getTime())) return '';
-  const isToday = time.toDateString() === new Date().toDateString();
-  return time.toLocaleString(undefined, {
-    ...(!isToday && { month: 'short', day: 'numeric' }),
-    hour: 'numeric',
-    minute: '2-digit',
-  });
+  return time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 }
 
 /** Messages have no ids, and two may share a sender and a time, so the place in the list is part of the key. */
