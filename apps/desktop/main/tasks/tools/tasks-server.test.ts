@@ -51,7 +51,7 @@ test('a sweep writes a suggestion, a review item and its brief', async () => {
 
   const inWorkspace = fromWindow({ workspaceId: app.workspaceId });
   expect(JSON.parse((await heartbeat.call('list_tasks', { status: 'suggested' })).text)).toMatchObject({
-    items: [{ ...suggestion, origin: 'heartbeat' }],
+    items: [{ ...suggestion, origin: 'heartbeat', updatedAt: expect.stringMatching(/^2.*Z$/) }],
     projects: [],
   });
   expect(dataOf(await app.resources.reviewItems.list(inWorkspace))).toHaveLength(1);

@@ -28,6 +28,8 @@ export const taskListToolView = (task: TodoTask) => ({
   ...taskToolView(task),
   scheduledAt: localDueTime(task.scheduledAt),
   scheduledAtSource: task.scheduledAtSource,
+  // Of a finished one, this is when.
+  updatedAt: task.updatedAt,
 });
 
 export const projectToolView = (project: TaskProject) =>
