@@ -1,5 +1,6 @@
 import type { TaskRunResult } from '@ostral/contract/resources/tasks';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
@@ -19,6 +20,12 @@ interface TaskThread {
 }
 
 type Intent = ExecutionRequest['intent'];
+
+/** What the user has chosen in a task's chat holds for the next one, too: another client's folder would get the work. */
+function choicesOf({ workingDirectory = 'none', model, effort, connectionBinding }: SessionInstance) {
+  const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
+  return { workingDirectory, model, effort, llmConnection };
+}
 
 /** Turns a task into a working session: prepared by the backend, created here, recorded on the task, then sent. */
 export class TaskRunner {
@@ -202,7 +209,9 @@ export class TaskRunner {
       { withBody: true },
     );
     const { session, humanText } = prepared.delivery;
+    const earlier = this.sessionOf(task);
     const { id: sessionId } = await sessionManager.createSession(session.workspaceId, {
+      ...(earlier && choicesOf(earlier)),
       name: session.name,
       hidden: session.hidden,
       projectId: session.projectId ?? undefined,

@@ -9,6 +9,7 @@ import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/draf
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
@@ -153,6 +154,18 @@ test('a rerun knows the instructions of the start, and stops the agent of the ea
   expect(await app.settled(1)).toMatchObject({ sessionId: first.sessionId, reason: 'interrupted' });
   expect(await app.settled(2)).toMatchObject({ sessionId: second.sessionId, reason: 'complete' });
   expect(JSON.stringify(app.model.turns[1]?.body.messages)).toContain('With a garden');
+});
+
+test('a rerun works in the folder and with the model that were chosen for the task', async () => {
+  const app = await startTasks();
+  const { id } = await app.addTask('Write to Berg');
+  const chosen = { workingDirectory: tempDir(), model: 'claude-haiku-4-5' };
+  const earlier = await app.create({ todoTaskId: id, ...chosen });
+  await app.run({ action: 'restore', id, status: 'in_progress', sessionId: earlier.id });
+  app.model.script('Written.');
+  const { sessionId } = dataOf(await app.run({ action: 'retry', id }));
+  expect(app.manager.context.sessions.get(sessionId ?? '')).toMatchObject(chosen);
+  await app.settled(1);
 });
 
 test('a rerun takes along what was typed for the task and never sent, also into a question', async () => {
