@@ -33,7 +33,7 @@ export function GlobalChatDefaultsSection() {
       <SettingsCard>
         <SettingsSelect
           label="Connection"
-          description="API connection for new chats"
+          description="API connection for new chats, automations and the heartbeat"
           value={connection?.slug}
           options={llmConnections.map(({ slug, name, providerType }) => ({
             value: slug,
