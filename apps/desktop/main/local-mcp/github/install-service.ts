@@ -41,6 +41,7 @@ import type { TrustedGithubPlanner } from './planner/planner';
 const NOTICES = [
   'Token and config values are stored by Ostral credentials and are not sent to Claude.',
   'Ostral enables mcp.json only after the staged MCP command passes a health check.',
+  'If a step fails, Claude corrects the plan, twice at most. The corrected steps run without another review.',
 ];
 
 interface InstallServiceDeps extends CredentialWriter {
