@@ -21,6 +21,7 @@ const SAVE_DESCRIPTION = `Save research or prospecting results to a persistent C
 The data accumulates across sessions and opens in any spreadsheet program. Use it at the end of any research workflow: companies, people, jobs or investors.
 
 - Collection names are lowercase plural nouns, written with the letters a to z.
+- Every chat of the workspace reads a collection and adds to it. What you found for one client or employer goes into one of its own, such as "people-berg".
 - Rows are flat, with text values: flatten structured data into columns.
 - Always include a "linkedin_url" or "website" column that leads to what the row is about. The site of a person's employer, or of the company behind a job, belongs in "company_website".
 - A row with the same "names" and the same "linkedin_url", "website" or "email" as a saved one updates it. Any other is appended, and new columns are added.
