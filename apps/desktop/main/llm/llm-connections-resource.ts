@@ -72,12 +72,12 @@ export function createLlmConnectionsHandler({
         if (!connection) throw new Refusal('resource_not_found', 'Connection not found');
         if (connection.authType === 'managed')
           throw new Refusal('permission_denied', 'Managed connections cannot be deleted');
+        sessionManager.leaveConnection(slug);
         const success = deleteLlmConnection(slug);
         if (success) {
           await getCredentialManager().deleteLlmCredentials(slug);
           invalidateNativeAnthropicModelsHydration(slug);
           clearConnectionAuthFailed(slug);
-          sessionManager.leaveConnection(slug);
           ipcLog.info(`llmConnections.delete: Deleted connection: ${slug}`);
         }
         announceChange();

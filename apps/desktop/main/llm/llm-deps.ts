@@ -3,7 +3,7 @@ export interface LlmDeps {
     /** Without a slug, for the default connection. Rejects when the connection's key is missing. */
     reinitializeAuth(connectionSlug?: string): Promise<unknown>;
     invalidateAgentsForConnection(connectionSlug: string, reason: string): unknown;
-    /** Its chats go on with the default connection. */
+    /** Before it is deleted: its chats go on with the default connection. */
     leaveConnection(connectionSlug: string): void;
   };
   /** The base URL of the managed connections. */

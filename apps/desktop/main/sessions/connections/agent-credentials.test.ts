@@ -2,6 +2,7 @@ import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-
 import {
   addLlmConnection,
   deleteLlmConnection,
+  setDefaultLlmConnection,
   updateLlmConnection,
 } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
@@ -166,14 +167,15 @@ test('a turn ends within seconds where nothing answers, and the retry goes on on
   ]);
 });
 
-test('the chats of a deleted connection go on with the default one and its model', async () => {
+test('the chats of a deleted connection go on with the default one and its model, also one that has not begun', async () => {
   const { manager, model, create, turn } = await startSessionManager();
   await addConnection('own', { baseUrl: model.url, defaultModel: 'own-1', models: ['own-1'] }, 'key');
-  const session = await create({ llmConnection: 'own' });
-  await turn(session, 'One');
-  deleteLlmConnection('own');
+  setDefaultLlmConnection('own');
+  const [begun, blank] = [await create(), await create()];
+  await turn(begun, 'One');
   manager.leaveConnection('own');
-  expect(await manager.getSession(session.id)).toMatchObject({ connectionBinding: { kind: 'inherited' } });
-  await turn(session, 'Two');
-  expect(model.turns.map(({ body }) => body.model)).toEqual(['own-1', expect.stringContaining('claude')]);
+  deleteLlmConnection('own');
+  for (const session of [begun, blank]) await turn(session, 'Two');
+  const onDefault = expect.stringContaining('claude');
+  expect(model.turns.map(({ body }) => body.model)).toEqual(['own-1', onDefault, onDefault]);
 });

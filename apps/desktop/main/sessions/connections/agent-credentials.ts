@@ -1,6 +1,6 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { markConnectionAuthFailed } from '../../llm/auth-failed';
 import type { CredentialOptions } from '../../session-runtime/auth/connection-env';
@@ -12,11 +12,14 @@ import type { SessionInstance } from '../session-instance';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
 
+/** A chat that has not begun is on the default connection. */
 export function sessionsOn({ sessions }: SessionContext, connectionSlug: string): SessionInstance[] {
+  const defaultSlug = getDefaultLlmConnection();
   return sessions
     .list()
     .filter(
-      ({ connectionBinding }) => getSelectedSessionConnectionSlug(connectionBinding) === connectionSlug,
+      ({ connectionBinding }) =>
+        (getSelectedSessionConnectionSlug(connectionBinding) ?? defaultSlug) === connectionSlug,
     );
 }
 

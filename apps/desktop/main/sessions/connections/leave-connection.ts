@@ -2,7 +2,7 @@ import { saveBasics } from '../metadata/session-changes';
 import type { SessionContext } from '../session-context';
 import { invalidateAgentsForConnection, sessionsOn } from './agent-credentials';
 
-/** The chats of a deleted connection go on with the default one, which may not have their models. */
+/** Before it is deleted. Its chats go on with the default connection, which may not have their models. */
 export function leaveConnection(context: SessionContext, connectionSlug: string): void {
   const left = sessionsOn(context, connectionSlug);
   invalidateAgentsForConnection(context, connectionSlug, 'llm_connection_delete');
