@@ -108,17 +108,18 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
   await page.reload();
   await expect(row(section(page, 'Home'), 'Pay rent')).toBeVisible();
 
-  const taskIds = [await row(page, 'Pay rent').getAttribute('data-task-id')];
-  const ops = [
-    { kind: 'archive', taskIds },
-    { kind: 'create', newTasks: [{ title: 'Buy milk' }] },
-    { kind: 'create', newTasks: [{ title: 'Buy eggs' }] },
-  ];
-  model.intercept(({ body }) =>
-    JSON.stringify(body.messages).includes('Tidy up')
-      ? toolUse('propose_bulk_suggestions', { suggestions: [{ title: 'Tidy', detail: 'Done already', ops }] })
-      : undefined,
-  );
+  model.intercept(({ body }) => {
+    const request = JSON.stringify(body.messages);
+    if (!request.includes('Tidy up')) return undefined;
+    const ops = [
+      { kind: 'archive', taskIds: /Pay rent\\" {id=(\w+)/.exec(request)?.slice(1) },
+      { kind: 'create', newTasks: [{ title: 'Buy milk' }] },
+      { kind: 'create', newTasks: [{ title: 'Buy eggs' }] },
+    ];
+    return toolUse('propose_bulk_suggestions', {
+      suggestions: [{ title: 'Tidy', detail: 'Done already', ops }],
+    });
+  });
   const agent = page
     .getByRole('complementary', { name: 'Tasks agent' })
     .getByRole('button', { name: /^Ask/ });

@@ -31,7 +31,7 @@ export async function callAnthropicStructuredTool(call: StructuredToolCall): Pro
     tool_choice: { type: 'tool', name: tool.name },
     messages: call.messages,
   };
-  const { content } = await createAnthropicClient(auth, call.baseUrl).messages.create(
+  const reply = await createAnthropicClient(auth, call.baseUrl).messages.create(
     sanitizeAnthropicPayload(request, { component: 'structured_tool_call' }).value,
     {
       maxRetries: 0,
@@ -40,6 +40,10 @@ export async function callAnthropicStructuredTool(call: StructuredToolCall): Pro
         auth.useOauthBetas && { headers: { 'anthropic-beta': ANTHROPIC_OAUTH_BETA } }),
     },
   );
-  for (const block of content) if (block.type === 'tool_use' && block.name === tool.name) return block.input;
+  // The first half of a list would pass for all of it.
+  if (reply.stop_reason === 'max_tokens')
+    throw new MissingToolCallError(`The call of ${tool.name} was cut off`);
+  for (const block of reply.content)
+    if (block.type === 'tool_use' && block.name === tool.name) return block.input;
   throw new MissingToolCallError(`Anthropic response returned no tool_use block for ${tool.name}`);
 }

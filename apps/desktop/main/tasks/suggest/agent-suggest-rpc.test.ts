@@ -11,7 +11,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createTasksAgentSuggestRpcs } from './agent-suggest-rpc';
 
 const TASK = {
-  id: 't1',
+  id: 'rent',
   title: 'Pay rent',
   status: 'todo',
   scheduledAt: null,
@@ -59,7 +59,12 @@ test('keeps the first three plans that are well-formed and name only what was se
   const { response, requests } = await suggest(proposal({ suggestions }));
   expect(response).toEqual({
     ok: true,
-    data: { suggestions: [plan({ kind: 'create', newTasks: [newTasks[0]] }), plan(archive), plan(archive)] },
+    data: {
+      suggestions: [
+        plan({ kind: 'create', newTasks: [newTasks[0]] }),
+        ...Array(2).fill(plan({ ...archive, taskIds: ['rent'] })),
+      ],
+    },
   });
   expect(requests[0]?.body).toMatchObject({
     model: 'large',

@@ -78,7 +78,7 @@ export function createTasksAgentSuggestRpcs({ proxyUrl }: { proxyUrl: string }):
       try {
         input = await callAnthropicStructuredTool({
           ...target,
-          maxTokens: 1600,
+          maxTokens: 4096,
           temperature: 0.5,
           system: buildPlannerSystemPrompt(Intl.DateTimeFormat().resolvedOptions().timeZone),
           tool: PROPOSE_BULK_SUGGESTIONS_TOOL,

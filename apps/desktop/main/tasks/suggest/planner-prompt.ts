@@ -58,9 +58,12 @@ export const PROPOSE_BULK_SUGGESTIONS_TOOL: Anthropic.Tool = {
   input_schema: record({ suggestions: list(PLAN, 0, 3) }, ['suggestions']),
 };
 
-function taskLine(task: AgentSuggestRequest['tasks'][number]): string {
+/** What a task is called in the plans. Sixty of the ids themselves would fill the answer, and are easily miscopied. */
+export const numberOfTask = (index: number) => `t${index + 1}`;
+
+function taskLine(task: AgentSuggestRequest['tasks'][number], index: number): string {
   const fields = [
-    `id=${task.id}`,
+    `id=${numberOfTask(index)}`,
     `status=${task.status}`,
     task.scheduledAt && `scheduledAt=${localDueTime(task.scheduledAt)}`,
     task.projectId && `projectId=${task.projectId}`,

@@ -1,6 +1,7 @@
 import { lenient } from '@ostral/core/json/lenient';
 import type { BulkOp, BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
 import { z } from 'zod';
+import { numberOfTask } from './planner-prompt';
 
 const MAX_SUGGESTIONS = 3;
 
@@ -45,17 +46,17 @@ export function parseSuggestions(input: unknown): BulkSuggestion[] | undefined {
   return toolInput.safeParse(input).data?.suggestions;
 }
 
-/** Drops whatever names a task, project or label that the page did not send, and the plans left empty by that. */
+/**
+ * Gives the tasks their ids, and drops whatever names a task, project or label that the page did not send, and the plans left
+ * empty by that.
+ */
 export function groundSuggestions(suggestions: BulkSuggestion[], known: KnownRecords): BulkSuggestion[] {
-  const memberOf = (records: KnownRecords['tasks']) => {
+  const taskIds = new Map(known.tasks.map(({ id }, index) => [numberOfTask(index), id]));
+  const memberOf = (records: KnownRecords['projects']) => {
     const ids = new Set(records.map(({ id }) => id));
     return (id: string) => ids.has(id);
   };
-  const [isTask, isProject, isLabel] = [
-    memberOf(known.tasks),
-    memberOf(known.projects),
-    memberOf(known.labels),
-  ];
+  const [isProject, isLabel] = [memberOf(known.projects), memberOf(known.labels)];
 
   function groundOp(proposed: BulkOp): BulkOp[] {
     if (proposed.kind === 'create') {
@@ -66,7 +67,8 @@ export function groundSuggestions(suggestions: BulkSuggestion[], known: KnownRec
     }
     if (proposed.kind === 'schedule' && !proposed.scheduledAt && !proposed.clearSchedule) return [];
     if (proposed.kind === 'addToProject' && !isProject(proposed.projectId)) return [];
-    return proposed.taskIds.every(isTask) ? [proposed] : [];
+    const ids = proposed.taskIds.flatMap((number) => taskIds.get(number) ?? []);
+    return ids.length === proposed.taskIds.length ? [{ ...proposed, taskIds: ids }] : [];
   }
 
   return suggestions
