@@ -3,12 +3,7 @@ import {
   preparedTaskDeliverySchema,
   preparedTaskExecutionSchema,
 } from '@ostral/core/tasks/prepared-delivery';
-import {
-  type NewProject,
-  type ProjectPatch,
-  type TaskProject,
-  taskProjectSchema,
-} from '@ostral/core/tasks/project';
+import { type NewProject, type ProjectPatch, taskProjectSchema } from '@ostral/core/tasks/project';
 import { type NewReviewItem, reviewItemSchema } from '@ostral/core/tasks/review-item';
 import {
   dueScheduledDispatchSchema,
@@ -28,7 +23,6 @@ import { type BackendAnswer, readAnswer } from './backend-answer';
 const SCHEDULED_DISPATCHES = '/scheduled-task-dispatches';
 const WAKES = `${SCHEDULED_DISPATCHES}/session-wakes`;
 const DUE_BATCH_SIZE = 10;
-const PROJECTS_AT_ONCE = 100;
 
 interface CallOptions {
   id?: string;
@@ -65,6 +59,24 @@ export function createTaskApi(backendFetch: BackendFetch) {
       readAnswer(await send(method, path, options), schema);
   const [get, post, patch] = [call('GET'), call('POST'), call('PATCH')];
 
+  /** Page by page, as many as the limit at once. Whoever has one for each client would miss those beyond the first page. */
+  async function getAll<Item extends { id: string }>(
+    path: string,
+    schema: z.ZodType<Item>,
+    query: NonNullable<CallOptions['query']> & { limit: number },
+  ): Promise<BackendAnswer<Item[]>> {
+    const items = new Map<string, Item>();
+    for (;;) {
+      const { size } = items;
+      const answer = await get(path, schema.array(), { query: { ...query, offset: size || undefined } });
+      if (answer.kind !== 'data') return answer;
+      for (const item of answer.data) items.set(item.id, item);
+      // The last page, or a backend that has only one.
+      if (answer.data.length < query.limit || items.size === size)
+        return { kind: 'data', data: [...items.values()] };
+    }
+  }
+
   /** Only the status of a mark is read. */
   async function mark(
     path: string,
@@ -91,20 +103,8 @@ export function createTaskApi(backendFetch: BackendFetch) {
     listTaskListItems: (workspaceId: string, page: Page) =>
       get('/task-list-items', z.array(z.unknown()), { query: { workspaceId, ...page } }),
 
-    /** All of them: whoever has one for each client would miss the newest. */
-    async listProjects(workspaceId: string, archived: boolean): Promise<BackendAnswer<TaskProject[]>> {
-      const projects = new Map<string, TaskProject>();
-      for (;;) {
-        const { size } = projects;
-        const query = { workspaceId, archived, limit: PROJECTS_AT_ONCE, offset: size || undefined };
-        const answer = await get('/projects', taskProjectSchema.array(), { query });
-        if (answer.kind !== 'data') return answer;
-        for (const project of answer.data) projects.set(project.id, project);
-        // The last page, or a backend that has only one.
-        if (answer.data.length < PROJECTS_AT_ONCE || projects.size === size)
-          return { kind: 'data', data: [...projects.values()] };
-      }
-    },
+    listProjects: (workspaceId: string, archived: boolean) =>
+      getAll('/projects', taskProjectSchema, { workspaceId, archived, limit: 100 }),
     createProject: (workspaceId: string, input: NewProject) =>
       post('/projects', taskProjectSchema, { body: { workspaceId, ...input } }),
     patchProject: (workspaceId: string, id: string, changes: ProjectPatch) =>
@@ -116,7 +116,7 @@ export function createTaskApi(backendFetch: BackendFetch) {
     deleteLabel: (id: string) => call('DELETE')('/labels/{id}', z.unknown(), { id }),
 
     listUnreadReviewItems: (workspaceId: string) =>
-      get('/review-items', reviewItemSchema.array(), { query: { workspaceId, status: 'unread', limit: 50 } }),
+      getAll('/review-items', reviewItemSchema, { workspaceId, status: 'unread', limit: 50 }),
     createReviewItem: (body: NewReviewItem) => post('/review-items', reviewItemSchema, { body }),
     dismissReviewItem: (workspaceId: string, id: string) =>
       post('/review-items/{id}/dismiss', reviewItemSchema, { id, body: { workspaceId } }),

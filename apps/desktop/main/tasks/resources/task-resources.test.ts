@@ -84,6 +84,8 @@ test('review items are listed newest first until they are dismissed', async () =
   await run({ action: 'dismiss', id: three?.id });
   await run({ action: 'dismiss-bulk', ids: [two?.id] });
   expect(await list()).toMatchObject([{ title: 'One' }]);
+  for (let count = 1; count <= 50; count++) await run({ action: 'create', title: 'More', body: 'Details' });
+  expect(await list()).toHaveLength(51);
 });
 
 test('pending follow-ups are listed from the next one on, and failed ones from the last until the user lets them be', async () => {
