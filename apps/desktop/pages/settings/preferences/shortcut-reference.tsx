@@ -3,6 +3,7 @@ import { useActionRegistry } from '../../keyboard/action-registry-provider';
 import { hotkeyCaps } from '../../keyboard/hotkey';
 import { actionsByCategory } from '../../keyboard/keyboard-actions';
 import { useAppStore } from '../../stores/app/app-store';
+import { useConfig } from '../../stores/data/data-hooks';
 import { Kbd, KbdGroup } from '../../ui/kbd';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
@@ -13,7 +14,7 @@ interface ShortcutSection {
 }
 
 /** The keys that lists and fields handle themselves. */
-const fixedShortcutSections: ShortcutSection[] = [
+const fixedShortcutSections = (sendsWithEnter: boolean): ShortcutSection[] => [
   {
     title: 'List Navigation',
     shortcuts: [
@@ -33,8 +34,8 @@ const fixedShortcutSections: ShortcutSection[] = [
   {
     title: 'Chat Input',
     shortcuts: [
-      { keys: ['Enter'], description: 'Send message' },
-      { keys: ['Shift', 'Enter'], description: 'New line' },
+      { keys: sendsWithEnter ? ['Enter'] : [...hotkeyCaps('mod'), 'Enter'], description: 'Send message' },
+      { keys: sendsWithEnter ? ['Shift', 'Enter'] : ['Enter'], description: 'New line' },
       { keys: ['Esc'], description: 'Close dialog / blur input' },
     ],
   },
@@ -62,6 +63,7 @@ function renderSection({ title, shortcuts }: ShortcutSection) {
 
 export function ShortcutReferenceSections() {
   const { getHotkey } = useActionRegistry();
+  const sendMessageKey = useConfig().data?.sendMessageKey ?? 'enter';
   const actionSections = [...actionsByCategory].map(([title, actions]) => ({
     title,
     shortcuts: actions.flatMap(({ id, label }) => {
@@ -81,7 +83,7 @@ export function ShortcutReferenceSections() {
   return (
     <div ref={ref} className="flex scroll-mt-6 flex-col gap-8">
       {actionSections.filter(({ shortcuts }) => shortcuts.length > 0).map(renderSection)}
-      {fixedShortcutSections.map(renderSection)}
+      {fixedShortcutSections(sendMessageKey === 'enter').map(renderSection)}
     </div>
   );
 }
