@@ -2,7 +2,7 @@
 export const CHROME_BROWSER_SERVER_KEY = 'chrome-browser';
 
 /** Of the application's own servers. An agent would lose the tools of one that shares its key with a user's server. */
-const PRODUCT_SERVER_KEYS = [
+export const PRODUCT_SERVER_KEYS: readonly string[] = [
   CHROME_BROWSER_SERVER_KEY,
   'tarnovels-docs',
   'preferences',

@@ -1,5 +1,6 @@
 import { STYLE_PLATFORMS } from '@ostral/action-cards-core/manifest';
 import { baseSlugOf } from '@ostral/core/integrations/display-slug';
+import { PRODUCT_SERVER_KEYS } from '@ostral/core/local-mcp/server-key';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { slugToDisplayName } from '../tool-display/slug-names';
 
@@ -10,13 +11,14 @@ const NON_CATALOG_APP_LABELS = new Map([
   ['youtube', 'YouTube'],
 ]);
 
-/** The slug of the app that a tool acts on. All accounts of an app share one. */
+/** The slug of the app that a tool acts on, if it is not one of the application's own. All accounts of an app share one. */
 export function extractAppFromToolName(toolName: string): string | undefined {
   const tool = parseQualifiedToolName(toolName);
   if (!tool) return undefined;
   const { serverSlug, toolSlug } = tool;
   if (serverSlug === 'session')
     return SESSION_TOOL_APP_PREFIXES.find((app) => toolSlug.startsWith(`${app}_`));
+  if (PRODUCT_SERVER_KEYS.includes(serverSlug)) return undefined;
   const bridgedApp = serverSlug === 'api-bridge' ? /^api_([^_]+)/.exec(toolSlug)?.[1] : undefined;
   return baseSlugOf(bridgedApp ?? serverSlug);
 }

@@ -34,6 +34,7 @@ test('counts the sessions, messages and apps on disk', async () => {
     'mcp__session__gmail_x',
     'mcp__session__youtube_x',
     'mcp__session__apple_notes_x',
+    'mcp__action_cards__create_action_card',
     'Bash',
   ].map((name) => ({ type: 'tool_use', id: name, name, input: {} }));
   const sdkCwd = join(getDefaultWorkspacesDir(), 'w');
