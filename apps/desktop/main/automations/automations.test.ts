@@ -528,6 +528,20 @@ test('until one is completed, every run is told when the schedule began, also on
     expect(raw).toMatch(/No run has been completed yet, and the schedule began on Mar 5, 2026, \d+:30/);
 });
 
+test('what the user has stopped is not made up for', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  app.model.script([stall()]);
+  await service.tick(at('10:30'));
+  await service.tick(at('13:00'));
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await app.manager.cancelProcessing(service.listRuns(workspaceId, id)[0]!.sessionId!);
+  await eventually(() => expect(service.listRuns(workspaceId, id)[0]?.status).toBe('failed'));
+  await service.tick(at('14:00'));
+  await app.settled(2);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/the user has stopped, which were due on: Mar 5, 2026, \d+:00/);
+});
+
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {
   const { app, service, launch, workspaceId } = await setUp();
   app.model.script(stall(), stall());

@@ -20,6 +20,7 @@ export type RunSessions = Pick<
   'createSession' | 'getSessions' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
 >;
 
+const STOPPED = 'The agent was stopped before it had finished.';
 /** Of a monthly automation, a year. */
 const MAX_EARLIER_RUNS = 12;
 const ANSWER_START_LENGTH = 200;
@@ -63,10 +64,18 @@ export function describeEarlierRuns(
   ];
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
   const since = completed[0]?.startedAt ?? history.findLast(({ dueSince }) => dueSince)?.dueSince;
-  if (since)
+  if (since) {
+    const stopped = history.flatMap(({ error, scheduledFor, startedAt }) =>
+      error === STOPPED && scheduledFor && startedAt > since ? formatTime(scheduledFor) : [],
+    );
     lines.push(
       `${completed[0] ? 'The last run that was completed' : 'No run has been completed yet, and the schedule'} began on ${formatTime(since)}. Any other that was due since has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.`,
     );
+    if (stopped.length > 0)
+      lines.push(
+        `Do not make up for those that the user has stopped, which were due on: ${stopped.join('; ')}.`,
+      );
+  }
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
       const session = sessions.find(({ id }) => id === sessionId);
@@ -133,7 +142,7 @@ export async function runPromptToEnd(
     if (blockedReason) throw new Error(blockedReason);
     const { reason, errorMessage, errorTitle } = await ended.promise;
     if (reason === 'error') throw new Error(errorMessage ?? errorTitle);
-    if (reason === 'interrupted') throw new Error('The agent was stopped before it had finished.');
+    if (reason === 'interrupted') throw new Error(STOPPED);
   } finally {
     stopListening();
   }
