@@ -106,7 +106,8 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
           onLabelSelect?.(label.id === currentLabel ? undefined : label.id);
         }),
       );
-    if (rows.length === 0 && onAddLabel && !isNumber)
+    // In a sentence, it is a channel or a hashtag, as in "Post it in #general".
+    if (rows.length === 0 && onAddLabel && !isNumber && before.trim() === '')
       rows.push(
         addLabelRow(() => {
           removeTrigger();
