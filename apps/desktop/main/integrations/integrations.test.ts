@@ -52,10 +52,16 @@ test('a connected app is learned from in a chat of its own, and its accounts com
 
   expect(JSON.stringify(model.turns.at(-1))).toContain('<sourceSlug>notion</sourceSlug>');
 
+  backend.addAccount('notion');
   await connect(resolved[0]?.sourceId);
   expect(resolved[1]).toEqual({ ...resolved[0], status: 'connected' });
 
-  backend.addAccount('notion');
+  // Once the user goes on there, it is a chat like any other, with all apps.
+  model.script(toolUse('mcp__notion-2__search', { query: 'plans' }), 'Found.');
+  await manager.sendMessage(manager.getSessions()[0]?.id ?? '', 'And in the other account?');
+  await settled(2);
+  expect(notes.calls).toHaveLength(2);
+
   await service.updateLabel({ workspaceId: workspace.id, slug: 'notion', accountIndex: 1, label: 'Work' });
   markIntegrationUsed(workspace.rootPath, 'notion-2');
   await service.disconnect(workspace.id, 'notion');

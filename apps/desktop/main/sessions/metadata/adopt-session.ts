@@ -5,8 +5,8 @@ import type { SessionInstance } from '../session-instance';
 import { saveBasics } from './session-changes';
 
 /**
- * A chat that an automation or the heartbeat began becomes the user's with their first own message or answer, or when
- * they name or label it: it is listed like any other, and no clean-up deletes it.
+ * A chat that the application began becomes the user's with their first own message or answer, or when they name or label
+ * it: it is listed like any other, no clean-up deletes it, and its agent may use all apps.
  */
 export function adoptSession(
   context: SessionContext,
@@ -14,9 +14,15 @@ export function adoptSession(
   { unattended }: SendMessageOptions = {},
 ): void {
   const isHeartbeat = isHeartbeatSession(session);
-  if (unattended || !(isHeartbeat || session.triggeredBy)) return;
+  if (unattended || !(isHeartbeat || session.triggeredBy || session.sourceOverrides)) return;
   session.hidden = false;
   session.triggeredBy = undefined;
+  session.sourceOverrides = undefined;
   if (isHeartbeat) session.label = undefined;
-  saveBasics(context, session, { hidden: false, triggeredBy: null, label: session.label ?? null });
+  saveBasics(context, session, {
+    hidden: false,
+    triggeredBy: null,
+    sourceOverrides: null,
+    label: session.label ?? null,
+  });
 }
