@@ -121,11 +121,16 @@ test('a check for new apps says so when the list has a fault', async () => {
 });
 
 test("a chat's card renews the expired account, waits for the browser, and can be cancelled or refused", async () => {
-  const main = showAuthRequest({ 'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }) });
   const [first, second] = gmail.connectedAccounts ?? [];
   const connectedAccounts = [first!, { ...second!, accountLabel: 'ada@home.example' }];
-  act(() => useDataStore.setState({ integrations: [{ ...gmail, connectedAccounts }] }));
-  expect(screen.getByText('Connect ada@home.example so that Ostral can continue')).toBeTruthy();
+  dataStore.onWorkspaceChange('w');
+  // Listed before the app refused the agent.
+  useDataStore.setState({ integrations: [app('gmail', { status: 'connected' })] });
+  const main = showAuthRequest({
+    'integrations.list': () => ok([{ ...gmail, connectedAccounts }]),
+    'integrations.connect': () => ok({ status: 'pending', id: 'gmail' }),
+  });
+  expect(await screen.findByText('Connect ada@home.example so that Ostral can continue')).toBeTruthy();
   await userEvent.click(button('Connect'));
   await userEvent.click(button('Cancel'));
   expect(main.sent('integrations.connect')).toEqual([

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react';
 import { getUserErrorMessage, IpcCallError } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useFreshIntegrations } from '../../stores/data/data-hooks';
 import { sessionStore } from '../../stores/session/session-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { findExpiredAccount } from '../expired-account';
@@ -31,7 +31,7 @@ export function AuthRequestRow(props: AuthRequestRowProps) {
 function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = true }: AuthRequestRowProps) {
   const { requestId, sourceSlug } = request;
   const { gateConnect } = useSkillLaunchGate();
-  const expired = findExpiredAccount(useIntegrations().data, sourceSlug);
+  const expired = findExpiredAccount(useFreshIntegrations().data, sourceSlug);
   const [state, setState] = useState<InteractionState>('ready');
   const [localError, setLocalError] = useState<string>();
 

@@ -2,7 +2,7 @@ import { searchCatalog } from '@ostral/core/integrations/search-catalog';
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { productLinks, useOpenProductLink } from '../../platform/product-links';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useFreshIntegrations } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { ErrorState } from '../../ui/error-state';
 import { LoadingIndicator } from '../../ui/loading-indicator';
@@ -43,7 +43,7 @@ function RequestConnectorRow() {
 }
 
 export function SourceList({ query, selectedKey, actions }: SourceListProps) {
-  const { data, loaded, error, refetch } = useIntegrations();
+  const { data, loaded, error, refetch } = useFreshIntegrations();
   const { connected, available } = groupSources(searchCatalog(data, query));
   const isEmpty = connected.length + available.length === 0;
   return (

@@ -85,3 +85,11 @@ export function useLlmConnections() {
 }
 
 export const useIntegrations = () => useResource('integrations');
+
+/** For what offers to sign in again: an app may have refused an agent a moment ago, of which no push tells. */
+export function useFreshIntegrations() {
+  const integrations = useIntegrations();
+  const { refetch } = integrations;
+  useEffect(() => void refetch(), [refetch]);
+  return integrations;
+}
