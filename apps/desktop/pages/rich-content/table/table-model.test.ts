@@ -222,10 +222,10 @@ const COLUMNS: DataTableColumn[] = [
   { key: 'paid', label: 'Paid', type: 'boolean' },
 ];
 
-test('copies text that keeps its cells apart', () => {
+test('copies cells as they are read, or as a spreadsheet adds them up, and keeps them apart', () => {
   const rows = [{ name: 'a|b, "c"', share: 0.25 }];
   expect(tableToMarkdown(COLUMNS, rows)).toBe(
-    '| R&D | Share | Paid |\n| --- | --- | --- |\n| a\\|b, "c" | 0.25 |  |',
+    '| R&D | Share | Paid |\n| --- | --- | --- |\n| a\\|b, "c" | +25.0% | – |',
   );
   expect(tableToCsv(COLUMNS, rows)).toBe('R&D,Share,Paid\r\n"a|b, ""c""",0.25,');
   // A German spreadsheet makes 250 of 0.250.

@@ -1,4 +1,4 @@
-import { withoutResidue } from '@ostral/core/tables/cell-format';
+import { formatCellValue, withoutResidue } from '@ostral/core/tables/cell-format';
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue } from '@ostral/core/tables/workbook-value';
@@ -13,10 +13,13 @@ export function cellsToMarkdown(head: readonly string[], rows: readonly (readonl
   return [header, head.map(() => '---'), ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
 }
 
+/** To be read, so with the currencies and percents of the table. */
 export function tableToMarkdown(columns: DataTableColumn[], rows: DataTableRow[]): string {
   return cellsToMarkdown(
     columns.map(({ label }) => label),
-    rows.map((row) => columns.map((column) => cellText(column, row))),
+    rows.map((row) =>
+      columns.map((column) => formatCellValue(cellOf(row, column.key), column.type, column).text),
+    ),
   );
 }
 
