@@ -1,3 +1,4 @@
+import { withDrawnFigures } from '../text/raised-figures';
 import { withMarksOutsideBold } from './bold-marks';
 import { withOwnLabels } from './label-marks';
 import { withOwnQuotes } from './quote-marks';
@@ -6,10 +7,10 @@ import { withWholeAddresses } from './whole-addresses';
 import { withWholePaths } from './windows-paths';
 
 /**
- * People and models write addresses, quotes, labels, paths, bars in a cell and bold words in ways that Markdown has not. This
- * puts them in its own way.
+ * People and models write addresses, quotes, labels, paths, bars in a cell, bold words and raised figures in ways that
+ * Markdown has not. This puts them in its own way.
  */
 export const inMarkdown = (text: string): string =>
   withMarksOutsideBold(
-    withWholeCells(withWholePaths(withOwnLabels(withOwnQuotes(withWholeAddresses(text))))),
+    withWholeCells(withWholePaths(withOwnLabels(withOwnQuotes(withWholeAddresses(withDrawnFigures(text)))))),
   );

@@ -3,7 +3,6 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import remarkStringify from 'remark-stringify';
 import { unified } from 'unified';
-import { withDrawnFigures } from '../text/raised-figures';
 import { withEmptyTasks } from './empty-tasks';
 import { isTooDeep } from './markdown-depth';
 import { AS_MEANT } from './markdown-plugins';
@@ -51,11 +50,7 @@ const ourMailReader = ourReader()
   .freeze();
 
 const asMeant = (markdown: string) =>
-  changeOutsideCode(
-    markdown,
-    (text) => ourReader.parse(text),
-    (text) => inMarkdown(withDrawnFigures(text)),
-  );
+  changeOutsideCode(markdown, (text) => ourReader.parse(text), inMarkdown);
 
 /** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
 export function inStandardMarkdown(markdown: string): string {

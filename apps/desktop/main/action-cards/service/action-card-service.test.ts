@@ -105,11 +105,13 @@ describe('sending', () => {
     });
     expect(card.params).toMatchObject({ message: `${shown}🏴` });
     const revision = {
-      params: { message: `No${unseen}on?<br>\nA <br/> is missing\n| a <br/>b | \`<br>\` |` },
+      params: {
+        message: `No${unseen}on, 60 m<sup>2</sup>?<br>\nA <br/> is missing\n| a <br/>b | \`<br>\` |`,
+      },
     };
     await cards.revise(card, revision);
     expect((await cards.reread(card))?.params).toMatchObject({
-      message: 'Noon?\nA <br/> is missing\n| a b | `<br>` |',
+      message: 'Noon, 60 m²?\nA <br/> is missing\n| a b | `<br>` |',
     });
   });
 

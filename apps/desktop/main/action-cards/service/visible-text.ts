@@ -1,3 +1,5 @@
+import { withDrawnFigures } from '@ostral/core/text/raised-figures';
+
 /** Three flags are spelt out in characters that are not drawn. Any other word would pass unread behind a black flag. */
 const FLAG = `\\u{1f3f4}(?:${['gbeng', 'gbsct', 'gbwls']
   .map((region) => [...region].map((letter) => `\\u{e00${letter.charCodeAt(0).toString(16)}}`).join(''))
@@ -27,22 +29,26 @@ export function visibleText<Value extends object>(written: Value): Value {
   return inEachText(written, (text) => text.replace(TEXT, '$1'));
 }
 
-const CODE_OR_LINE_TAG = /(`+)[\s\S]*?\1|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
+const CODE_OR_TAG = /(`+)[\s\S]*?\1|<(su[bp])>[^<>]+<\/\2>|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
 
 /** As in "the tag <br/> is missing". */
 const WORD = /^[ \t]+<[^>]*>[ \t]+$/;
 
 /**
- * An agent's draft, as its card can show it. "<br>" ends a line in an answer, but would stand in a mail as it is. The cell
- * of a table has one line.
+ * An agent's draft, as its card can show it. "m<sup>2</sup>" and "<br>" are drawn in an answer, but would stand in a message
+ * as they are. The cell of a table has one line.
  */
 export function draftedText<Params extends object>(written: Params): Params {
   return inEachText(visibleText(written), (text) =>
-    text.replace(CODE_OR_LINE_TAG, (found, ticks: string | undefined, start: number) => {
-      if (ticks) return found;
-      const line = text.slice(text.lastIndexOf('\n', start) + 1);
-      if (/^[ \t]*\|/.test(line)) return ' ';
-      return WORD.test(found) ? found : '\n';
-    }),
+    text.replace(
+      CODE_OR_TAG,
+      (found, ticks: string | undefined, raised: string | undefined, start: number) => {
+        if (ticks) return found;
+        if (raised) return withDrawnFigures(found);
+        const line = text.slice(text.lastIndexOf('\n', start) + 1);
+        if (/^[ \t]*\|/.test(line)) return ' ';
+        return WORD.test(found) ? found : '\n';
+      },
+    ),
   );
 }

@@ -2,6 +2,7 @@ import { nameBlockFiles } from '@ostral/core/blocks/block-files';
 import { type BlockTable, readBlockTable } from '@ostral/core/blocks/block-table';
 import { readDiffBlock } from '@ostral/core/blocks/unified-diff';
 import { parseDataTableSpec } from '@ostral/core/tables/data-table-spec';
+import { drawFigures, withDrawnFigures } from '@ostral/core/text/raised-figures';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
@@ -42,11 +43,21 @@ function drawBox(item: HTMLElement): Undo {
   };
 }
 
-function drawAsText(button: HTMLElement): Undo {
+function drawAsText(element: HTMLElement, words: string): Undo {
+  const text = document.createTextNode(words);
+  element.replaceWith(text);
+  return () => text.replaceWith(element);
+}
+
+function drawButton(button: HTMLElement): Undo {
   const words = [...button.childNodes].filter(({ nodeName }) => nodeName !== 'svg');
-  const text = document.createTextNode(words.map(({ textContent }) => textContent).join(''));
-  button.replaceWith(text);
-  return () => text.replaceWith(button);
+  return drawAsText(button, words.map(({ textContent }) => textContent).join(''));
+}
+
+/** Plain text has nothing raised: "$900" with its first footnote would be $9001, in a workbook as well. */
+function drawRaised(raised: HTMLElement): Undo {
+  const drawn = drawFigures(raised.textContent, 'sup');
+  return drawn ? drawAsText(raised, drawn) : () => undefined;
 }
 
 const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
@@ -107,7 +118,8 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     ...find(LOCAL_LINKS).map((link) => changeAttribute(link, 'href')),
     ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
     ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
-    ...find(CELL_BUTTONS).map(drawAsText),
+    ...find(CELL_BUTTONS).map(drawButton),
+    ...find('sup').map(drawRaised),
     swapElements(numbers.map((number) => [number, createForeign('style')])),
   ];
   return () => {
@@ -189,11 +201,11 @@ async function drawBlock(code: Element, readFile: PlatformActions['onReadFile'])
 const BLOCK = /^```([\w-]+)\n(.*?)\n```$/gms;
 
 /**
- * Code, which stays as it is, or else a link as agents name files. The path is of no use to others, and has the name of the
- * user in it.
+ * Code, which stays as it is, or else figures in tags, or a link as agents name files. The path is of no use to others, and
+ * has the name of the user in it.
  */
-const CODE_OR_FILE_LINK =
-  /^[ >]*(`{3,}|~{3,}).*?^[ >]*\1|`[^`\n]+`|!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:[^()\n]|\([^()\n]*\))*)\)/gims;
+const CODE_OR_OWN_FORM =
+  /^[ >]*(`{3,}|~{3,}).*?^[ >]*\1|`[^`\n]+`|!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:[^()\n]|\([^()\n]*\))*)\)|<su[bp]>[^<>]+<\/su[bp]>/gims;
 
 /** The text as a program takes it that knows no formatting, such as a messenger. */
 export async function markdownToText(
@@ -210,7 +222,11 @@ export async function markdownToText(
   );
   return markdown
     .replace(BLOCK, () => texts.shift() ?? '')
-    .replace(CODE_OR_FILE_LINK, (written, _fence, name?: string) => name ?? written);
+    .replace(
+      CODE_OR_OWN_FORM,
+      (written: string, _fence, name?: string) =>
+        name ?? (written.startsWith('<') ? withDrawnFigures(written) : written),
+    );
 }
 
 /** The text as a document takes it. */

@@ -335,8 +335,11 @@ test('a part that is far from the view can be read by ear, and copied', () => {
   expect(lines?.filter(Boolean)).toEqual(['Plan', 'A\tB', 'x\t__y__ | z', '# a | b', '- c[0] || [d](e)']);
 });
 
-test('a footnote is copied without the ways to it and back', async () => {
+test('raised figures are copied as such, and a footnote without the ways to it and back', async () => {
   const page = document.createElement('div');
-  page.innerHTML = await markdownToHtml('The Carrier[^1] pays.\n\n[^1]: As in article 2.', undefined);
-  expect(page.textContent.replace(/\s+/g, ' ').trim()).toBe('The Carrier1 pays. As in article 2.');
+  const text = 'The Carrier pays $900[^1] for 10<sup>3</sup> kg.\n\n[^1]: As in article 2.';
+  page.innerHTML = await markdownToHtml(text, undefined);
+  expect(page.textContent.replace(/\s+/g, ' ').trim()).toBe(
+    'The Carrier pays $900¹ for 10³ kg. As in article 2.',
+  );
 });
