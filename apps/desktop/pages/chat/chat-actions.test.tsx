@@ -1,6 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import { screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { navigateToSession, useLocation } from '../routes/navigation';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
@@ -8,15 +9,18 @@ import { AppToaster } from '../ui/app-toaster';
 import { render } from '../ui/render.fixture';
 import { chatActions } from './chat-actions';
 
-test('an automation that is taken back out of the archive is as unread as it was', async () => {
+test('an automation that is taken back out of the archive is on the screen again, and as unread as it was', async () => {
   const main = installMainProcess();
   const run = (id: string, hasUnread: boolean, automationId = 'daily') =>
     sessionRecord(id, { hasUnread, triggeredBy: { automationId, runId: id } });
   const sessions = [run('a', false), run('b', true), run('c', true), run('d', true, 'weekly')];
   useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
   const { user } = render(<AppToaster theme="light" />);
+  navigateToSession('a', { fromKind: 'home' });
   chatActions.onArchiveSession('a');
+  navigateToSession('d');
   await user.click(await screen.findByRole('button', { name: 'Undo' }));
+  expect(useLocation.getState()).toMatchObject({ match: { sessionId: 'a' }, origin: { fromKind: 'home' } });
   expect(main.sent('sessions.update').map(({ sessionId, command }) => [sessionId, command])).toEqual([
     ['a', { type: 'archive' }],
     ['a', { type: 'unarchive' }],
