@@ -85,7 +85,7 @@ test.each([
   expect(idsOf(listedSessions(runs, 'w', { hasTasks: true }))).toBe('b');
 });
 
-test('the row of an automation leads to the open run or the latest news, in one place, and is unread while any run is', () => {
+test('the row of an automation leads to unread news, the open run or the latest, in one place, and is unread while any run is', () => {
   const triggeredBy = { automationId: 'mail' };
   const runs = [
     session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.', hasUnread: true }),
@@ -95,6 +95,8 @@ test('the row of an automation leads to the open run or the latest news, in one 
   const rows = (openId?: string) => listedSessions(runs, 'w', { hasTasks: true, openId });
   expect(rows('a')).toMatchObject([{ id: 'a', hasUnread: true }, { id: 'c' }]);
   expect(rows()).toMatchObject([{ id: 'b', hasUnread: true }, { id: 'c' }]);
+  runs[1] = { ...runs[1]!, hasUnread: true };
+  expect(rows('a')).toMatchObject([{ id: 'b' }, { id: 'c' }]);
 });
 
 test.each([

@@ -8,7 +8,7 @@ interface AutomationRunGroup {
   sessions: SessionListMeta[];
   /**
    * Stands for them all, unread while any of them is, and as recent as the latest news. It leads to the newest run that
-   * waits for the user, or else to the open one, or else to the latest news, or once that is read to a newer run at work.
+   * waits for the user, or else to the latest news until that is read, and then to the open run, or else to the newest.
    * An older one that is still unread would look like the latest. Archived ones do so only together.
    */
   row: SessionListMeta;
@@ -33,8 +33,8 @@ export function groupAutomationRuns(
       const news = worthwhile.find(({ sessionState }) => sessionState === 'idle');
       const shown =
         active.find(({ isWaitingForUser }) => isWaitingForUser) ??
-        active.find(({ id }) => id === openId) ??
-        (news?.hasUnread ? news : latest);
+        (news?.hasUnread ? news : active.find(({ id }) => id === openId)) ??
+        latest;
       const hasUnread = active.some((run) => run.hasUnread);
       return {
         automationId,
