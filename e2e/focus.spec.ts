@@ -62,7 +62,7 @@ test('a follow-up to an edit goes to its popover, not to the chat behind', async
   await expect(input).toHaveText('');
 });
 
-test('a double click on a chat edits its name, also while the chat opens', async ({
+test('a click on a chat leads into its message, and a double click into its name, also while the chat opens', async ({
   signedIn: { page },
   model,
 }) => {
@@ -79,6 +79,13 @@ test('a double click on a chat edits its name, also while the chat opens', async
   await page.keyboard.type('Norway');
   await page.keyboard.press('Enter');
   await expect(row).toContainText('Norway');
+
+  // The chat is open, and the name has the focus no more.
+  await row.click();
+  await page.keyboard.type('Book a table');
+  await expect(page.getByRole('textbox', { name: 'Message' })).toHaveText('Book a table');
+  await row.locator('[dir=auto]').dblclick();
+  await expect(page.getByRole('textbox', { name: 'Rename session' })).toBeFocused();
 });
 
 test('what is typed goes into the message that was clicked beside a menu, also once another chat is listed', async ({

@@ -89,6 +89,7 @@ export const SessionRow = memo(function SessionRow({
             isDragging && 'opacity-0',
           )}
           onMouseDown={handleMouseDown}
+          onClick={(event) => isInsideNoDrag(event.target) || events.onClick(event)}
           onKeyDown={handleKeyDown}
           onFocus={() => events.onFocus(id)}
         >

@@ -16,6 +16,7 @@ import { multiSelection, useMultiSelection } from './multi-selection-store';
 /** What a row reports to its list. The record keeps its identity, so that rows need not render with the list. */
 export interface SessionRowEvents {
   onPress: (event: MouseEvent, sessionId: string) => void;
+  onClick: (event: MouseEvent) => void;
   onKeyDown: (event: KeyboardEvent, sessionId: string) => void;
   onFocus: (sessionId: string) => void;
   onElement: (element: HTMLElement | null, sessionId: string) => void;
@@ -111,6 +112,10 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
         if (event.metaKey || event.ctrlKey) toggleSelected(id);
         else if (event.shiftKey) latest.current.selectRange(indexOf(id));
         else openSession(id, indexOf(id));
+      },
+      // Also of the open chat, which takes the focus only as it opens.
+      onClick({ metaKey, ctrlKey, shiftKey }) {
+        if (!metaKey && !ctrlKey && !shiftKey) focusZone('chat');
       },
       onKeyDown(event, id) {
         const neighbour = ({ ArrowLeft: 'sidebar', ArrowRight: 'chat' } as const)[event.key];
