@@ -30,7 +30,9 @@ export type LocalExecError =
   | { class: 'timeout' }
   | { class: 'unsupported_platform' }
   | { class: 'not_delivered'; errorCode?: number; service?: string }
-  | { class: 'outcome_unknown' };
+  | { class: 'outcome_unknown' }
+  /** Handed over, but what became of it may not be read. */
+  | { class: 'access_denied' };
 
 export interface IMessageSendRequest {
   /** A phone number, an e-mail handle or a chat id. */

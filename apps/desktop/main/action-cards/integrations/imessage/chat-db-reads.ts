@@ -27,10 +27,11 @@ function outgoingQuery(target: SendableTarget, baseline: number): string {
     ORDER BY m.ROWID DESC LIMIT ${OUTGOING_ROW_LIMIT}`;
 }
 
-export async function readMaxMessageRowId(query: ChatDbQuery): Promise<number | undefined> {
+export async function readMaxMessageRowId(query: ChatDbQuery): Promise<number | ChatReadFailure> {
   const read = await queryRows(query, 'SELECT IFNULL(MAX(ROWID), 0) AS rowid FROM message');
-  const rowId = read.ok ? read.rows[0]?.rowid : undefined;
-  return typeof rowId === 'number' ? rowId : undefined;
+  if (!read.ok) return read.reason;
+  const rowId = read.rows[0]?.rowid;
+  return typeof rowId === 'number' ? rowId : 'malformed';
 }
 
 type OutgoingConfirmation =

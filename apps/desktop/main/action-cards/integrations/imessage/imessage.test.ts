@@ -1,4 +1,5 @@
 import { DatabaseSync } from 'node:sqlite';
+import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import { createChatDbQuery } from '@ostral/shared/imessage/chat-db';
 import type { CommandRunner } from '@ostral/shared/process/command-runner';
 import { expect, test } from 'vitest';
@@ -85,6 +86,18 @@ test('a text goes through the SMS service with its body quoted, and nothing runs
   expect(scripts).toEqual([
     'tell application "Messages"\n    send "Say \\"hi\\" \\\\ now" to buddy "(555) 010-0123" of (1st service whose service type = SMS)\nend tell',
   ]);
+});
+
+test('what Messages did with a text is unconfirmed without Full Disk Access, and the card says why', async () => {
+  const { run } = fakeMac(stores('is_sent', 1));
+  const refused = { stdout: '', stderr: 'Error: unable to open database', exitCode: 1, timedOut: false };
+  const answer = await sendOn('darwin', async (command, ...rest) =>
+    command.endsWith('sqlite3') ? refused : run(command, ...rest),
+  );
+  expect(answer).toMatchObject({
+    data: fails({ message: expect.stringContaining('Full Disk Access') }),
+  });
+  expect(mayHaveGoneOut(Object(answer).data.sendError)).toBe(true);
 });
 
 test('a draft waits while iMessage is disconnected, and can be sent once it is back', async () => {

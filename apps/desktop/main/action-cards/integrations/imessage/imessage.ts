@@ -22,6 +22,8 @@ const ERROR_NOT_ON_IMESSAGE = 22;
 const AUTOMATION_PERMISSION_ERROR = /not authorized|not allowed|permission|[(\w]-1743\b/i;
 const IMESSAGE_AUTOMATION_PERMISSION_MESSAGE =
   'iMessage send failed — Automation permission needed. Open System Settings > Privacy & Security > Automation and allow Ostral to control Messages.';
+const FULL_DISK_ACCESS_MESSAGE =
+  'Ostral needs Full Disk Access (System Settings > Privacy & Security) to see whether Messages has sent this';
 
 const imessageSendBodySchema = z.object({
   destination: messagingDestination.describe(
@@ -43,6 +45,8 @@ function localExecErrorToSendError(error: LocalExecError): SendError {
     case 'timeout':
     case 'outcome_unknown':
       return { class: 'outcome_unknown' };
+    case 'access_denied':
+      return { class: 'vendor_rejected', message: FULL_DISK_ACCESS_MESSAGE };
     case 'not_delivered':
       return error.errorCode === ERROR_NOT_ON_IMESSAGE
         ? { class: 'not_delivered' }

@@ -76,14 +76,16 @@ export function createIMessageLocalExecutor({
     const failure = await runOsascript(run, buildSendScript(body, target, service), signal);
     if (failure) return err(failure);
     // Without it an older message with the same text would pass for this one.
-    if (baseline === undefined) return err({ class: 'outcome_unknown' });
+    if (typeof baseline === 'string')
+      return err({ class: baseline === 'access_denied' ? baseline : 'outcome_unknown' });
 
     for (let poll = 1; !signal?.aborted; poll++) {
       const outgoing = await readLatestOutgoing(target, baseline, body, query);
       if (outgoing.status === 'sent') return ok({ messageId: outgoing.guid });
       if (outgoing.status === 'failed')
         return err({ class: 'not_delivered', errorCode: outgoing.errorCode, service: outgoing.service });
-      if (outgoing.status === 'unreadable' || poll === CONFIRM_POLLS[service]) break;
+      if (outgoing.status === 'unreadable') return err({ class: 'access_denied' });
+      if (poll === CONFIRM_POLLS[service]) break;
       await wait(CONFIRM_INTERVAL_MS);
     }
     return err({ class: 'outcome_unknown' });
