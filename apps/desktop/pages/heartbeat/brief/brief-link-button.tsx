@@ -19,3 +19,7 @@ export function BriefLinkButton({ url, children }: { url: string; children: Reac
     </button>
   );
 }
+
+export const renderBriefLink = (url: string, content: ReactNode) => (
+  <BriefLinkButton url={url}>{content}</BriefLinkButton>
+);

@@ -5,17 +5,13 @@ import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer'
 import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
 import { BriefCollapse } from './brief-collapse';
-import { BriefLinkButton } from './brief-link-button';
+import { renderBriefLink } from './brief-link-button';
 import { BriefPaperArt } from './brief-paper-art';
 import { FyiGroupRow, type TodoDraftHandler } from './fyi-group-row';
 import { briefSummaryLine, countFyis, type HeartbeatBrief } from './heartbeat-brief';
 import { useIsNewBrief } from './use-is-new-brief';
 
 const HEADER_STYLE = 'relative flex h-12 w-full items-center gap-2.5 px-4 text-left';
-
-const renderLink = (url: string, content: ReactNode) => (
-  <BriefLinkButton url={url}>{content}</BriefLinkButton>
-);
 
 export interface HeartbeatBriefCardProps {
   brief: HeartbeatBrief | null;
@@ -120,7 +116,7 @@ export function HeartbeatBriefCard({
             <MarkdownRenderer
               writtenIn="chat"
               className="text-sm [&_h2]:mt-3 [&_h2]:mb-1 [&_h2]:text-sm [&_h2:first-child]:mt-0"
-              renderLink={renderLink}
+              renderLink={renderBriefLink}
             >
               {description}
             </MarkdownRenderer>
