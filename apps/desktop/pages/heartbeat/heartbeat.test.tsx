@@ -12,7 +12,13 @@ import { buildHeartbeatBrief } from './brief/heartbeat-brief';
 import { HeartbeatBriefCard } from './brief/heartbeat-brief-card';
 import { COMPANION_SPRITES } from './companion/companion-sprites';
 import { deriveEntryState } from './sidebar/entry-state';
-import { fieldWriter, flushFieldWriters, setGlobal, updateHeartbeatSettings } from './write-settings';
+import {
+  fieldWriter,
+  flushFieldWriters,
+  setGlobal,
+  updateHeartbeatSettings,
+  withUnsavedFields,
+} from './write-settings';
 
 MotionGlobalConfig.skipAnimations = true;
 
@@ -45,7 +51,7 @@ const fyi = (title: string, sourceId: string | null, createdAt = '2025-01-01'): 
   workspaceId: 'on',
   source: '',
   kind: '',
-  body: '',
+  body: `All about ${title}`,
   slackDetails: null,
   status: 'unread',
 });
@@ -77,11 +83,22 @@ test('a text that could not be saved is, once the page is left or opened again',
   useDataStore.setState({ heartbeatSettings: settings });
   fieldWriter('spriteName').now(setGlobal({ spriteName: 'Kale' }));
   await settle();
+  expect(withUnsavedFields(settings)).toMatchObject({ global: { spriteName: 'Kale' } });
   await flushFieldWriters();
   expect(main.sent('heartbeatSettings.update')).toMatchObject([
     { global: { spriteName: 'Kale' } },
     { global: { spriteName: 'Kale' } },
   ]);
+});
+
+test('an edit that failed does not come back over the next one', async () => {
+  const replies = [fail('internal', 'The disk is full')];
+  const main = installMainProcess({ 'heartbeatSettings.update': (params) => replies.pop() ?? ok(params) });
+  useDataStore.setState({ heartbeatSettings: settings });
+  for (const spriteName of ['Kale', 'Fig']) fieldWriter('spriteName').now(setGlobal({ spriteName }));
+  await settle();
+  await flushFieldWriters();
+  expect(main.sent('heartbeatSettings.update').at(-1)).toMatchObject({ global: { spriteName: 'Fig' } });
 });
 
 test.each([
@@ -125,6 +142,8 @@ test('a todo is drafted only once its FYI is dismissed, and a later brief is mar
   );
   screen.getByText('1 FYI · 2 triage items');
   fireEvent.click(screen.getByText('Other'));
+  fireEvent.click(screen.getByRole('button', { name: 'Build is green' }));
+  screen.getByText('All about Build is green');
   for (const drafts of [0, 1]) {
     fireEvent.click(screen.getByText('Add todo'));
     await act(settle);

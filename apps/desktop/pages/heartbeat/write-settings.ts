@@ -12,8 +12,8 @@ const TYPING_PAUSE_MS = 500;
 export type SettingsChange = (settings: HeartbeatSettings) => HeartbeatSettings;
 
 let lastWrite: Promise<unknown> = Promise.resolve();
-/** The edits that still wait for a pause in typing, or could not be saved, by field. */
-const waiting = new Map<string, { timer?: ReturnType<typeof setTimeout>; change: SettingsChange }>();
+/** By field, the newest edit until it is stored. It may wait for a pause in typing. */
+const unsaved = new Map<string, { timer?: ReturnType<typeof setTimeout>; change: SettingsChange }>();
 
 /** Answers whether the change is stored. */
 async function write(change: SettingsChange): Promise<boolean> {
@@ -39,28 +39,41 @@ export function updateHeartbeatSettings(change: SettingsChange): Promise<boolean
   return isStored;
 }
 
-/** The writes of one text field. Each replaces the one that still waits under the same key. */
+/** In its turn, so that an older edit never follows a newer one. */
+function saveField(key: string): void {
+  clearTimeout(unsaved.get(key)?.timer);
+  lastWrite = lastWrite.then(async () => {
+    const edit = unsaved.get(key);
+    if (edit && (await write(edit.change)) && unsaved.get(key) === edit) unsaved.delete(key);
+  });
+}
+
+/** The writes of one text field. Each replaces the one before. */
 export function fieldWriter(key: string) {
   function cancel(): void {
-    clearTimeout(waiting.get(key)?.timer);
-    waiting.delete(key);
+    clearTimeout(unsaved.get(key)?.timer);
+    unsaved.delete(key);
   }
   function now(change: SettingsChange): void {
     cancel();
-    void updateHeartbeatSettings(change).then((isStored) => {
-      if (!isStored && !waiting.has(key)) waiting.set(key, { change });
-    });
+    unsaved.set(key, { change });
+    saveField(key);
   }
   function afterPause(change: SettingsChange): void {
     cancel();
-    waiting.set(key, { timer: setTimeout(() => now(change), TYPING_PAUSE_MS), change });
+    unsaved.set(key, { timer: setTimeout(() => saveField(key), TYPING_PAUSE_MS), change });
   }
   return { cancel, now, afterPause };
 }
 
 export function flushFieldWriters(): Promise<unknown> {
-  for (const [key, { change }] of [...waiting]) fieldWriter(key).now(change);
+  for (const key of unsaved.keys()) saveField(key);
   return lastWrite;
+}
+
+/** What the user has entered, also when it could not be stored yet. */
+export function withUnsavedFields(settings: HeartbeatSettings): HeartbeatSettings {
+  return [...unsaved.values()].reduce((shown, { change }) => change(shown), settings);
 }
 
 export function setGlobal(fields: HeartbeatSettings['global']): SettingsChange {

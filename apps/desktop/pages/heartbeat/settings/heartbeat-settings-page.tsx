@@ -5,7 +5,7 @@ import { useFeatureGate, useResource } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
 import { SettingsCard, SettingsSection } from '../../ui/settings/settings-section';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
-import { flushFieldWriters } from '../write-settings';
+import { flushFieldWriters, withUnsavedFields } from '../write-settings';
 import { FollowFocusedAppCard } from './follow-focused-app-card';
 import { ModelSection } from './model-section';
 import { HeartbeatResetRow } from './reset-row';
@@ -13,14 +13,14 @@ import { ScreenContentCard } from './screen-content-card';
 import { HeartbeatWorkspaceRow } from './workspace-row';
 
 export function HeartbeatSettingsPage() {
-  const { data: settings, error, loading, refetch } = useResource('heartbeatSettings');
+  const { data, error, loading, refetch } = useResource('heartbeatSettings');
   const { data: workspaces } = useResource('workspaces');
   const followsApps = useFeatureGate('tasksAlpha') && isMac();
   // Another device may have changed the record, and nothing announces that.
   useEffect(() => void flushFieldWriters().then(refetch), [refetch]);
   useFlushOnLeave(flushFieldWriters);
 
-  if (!settings)
+  if (!data)
     return (
       <SettingsPageFrame title="Heartbeat">
         {error && !loading ? (
@@ -36,6 +36,7 @@ export function HeartbeatSettingsPage() {
       </SettingsPageFrame>
     );
 
+  const settings = withUnsavedFields(data);
   return (
     <SettingsPageFrame title="Heartbeat">
       <ModelSection model={settings.global.model} />

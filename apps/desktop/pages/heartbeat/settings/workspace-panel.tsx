@@ -106,11 +106,12 @@ function SessionCountField({ workspace, effective }: WorkspacePanelProps) {
   const [text, setText] = useLocalText(String(effective.maxSessions));
   const writer = fieldWriter(`maxSessions:${workspace.id}`);
 
-  function offer(entry: string, write: (change: SettingsChange) => void): void {
+  function enter(entry: string): void {
+    setText(entry);
     const maxSessions = parseSessionCount(entry);
     // Also drops the "9" that was typed on the way to "99".
-    if (maxSessions === null || maxSessions === effective.maxSessions) writer.cancel();
-    else write(setOverride(workspace.id, { maxSessions }));
+    if (maxSessions === null) writer.cancel();
+    else writer.afterPause(setOverride(workspace.id, { maxSessions }));
   }
 
   return (
@@ -121,14 +122,8 @@ function SessionCountField({ workspace, effective }: WorkspacePanelProps) {
       inputMode="numeric"
       className="[&_input]:w-24"
       value={text}
-      onChange={(entry) => {
-        setText(entry);
-        offer(entry, writer.afterPause);
-      }}
-      onBlur={() => {
-        setText(parseSessionCount(text)?.toString() ?? null);
-        offer(text, writer.now);
-      }}
+      onChange={enter}
+      onBlur={() => setText(parseSessionCount(text)?.toString() ?? null)}
     />
   );
 }
