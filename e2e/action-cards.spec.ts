@@ -176,6 +176,8 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   };
   const edited = (await openCard(page)).getByRole('textbox').last();
   await expect(edited).toHaveText('It costs 900 euros.');
+  await page.getByRole('textbox', { name: 'Subject' }).press('Tab');
+  await expect(edited).toBeFocused();
   await edited.fill('It costs 700 euros.');
   await app.quit();
 

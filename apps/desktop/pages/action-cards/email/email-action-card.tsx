@@ -41,7 +41,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       draft={draft}
       pinnedHeader={<EmailHeaderFields email={email} from={from} />}
       footerStart={<AttachFilesButton {...files} />}
-      bodyClassName="flex flex-col"
+      isWrittenIn
     >
       <ContextThreadView messages={contextMessages(card.context)} layout="email" />
       <div className="shrink-0">

@@ -19,8 +19,8 @@ interface ActionCardFrameProps extends PrimaryAction {
   /** Between the title and the body, and above its scrolling. */
   pinnedHeader?: ReactNode;
   footerStart?: ReactNode;
-  /** Replaces the body's padding. */
-  bodyClassName?: string;
+  /** The body holds the text field, which comes next after the fields of the header. Otherwise it is there to be read. */
+  isWrittenIn?: boolean;
   children: ReactNode;
 }
 
@@ -71,7 +71,7 @@ function OpenCard({
   title,
   pinnedHeader,
   footerStart,
-  bodyClassName = 'p-3',
+  isWrittenIn = false,
   children,
   ...action
 }: DrawnFrameProps) {
@@ -107,9 +107,13 @@ function OpenCard({
       <div
         inert={inert}
         data-card-body
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: all that is approved has to be readable from the keyboard
-        tabIndex={0}
-        className={cn('focus-ring min-h-0 flex-1 overflow-y-auto overflow-x-hidden', bodyClassName, lock)}
+        // All that is approved has to be readable from the keyboard.
+        tabIndex={isWrittenIn ? -1 : 0}
+        className={cn(
+          'focus-ring min-h-0 flex-1 overflow-y-auto overflow-x-hidden',
+          isWrittenIn ? 'flex flex-col' : 'p-3',
+          lock,
+        )}
       >
         {children}
       </div>

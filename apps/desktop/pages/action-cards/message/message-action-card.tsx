@@ -62,7 +62,7 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
         </>
       }
       footerStart={files.enabled && <AttachFilesButton {...files} />}
-      bodyClassName="flex flex-col"
+      isWrittenIn
     >
       <ContextThreadView messages={contextMessages(card.context)} layout="chat" />
       <div className="shrink-0">
