@@ -106,7 +106,9 @@ const fixture = (name: string) => readFileSync(join(import.meta.dirname, name));
 const csv = 'Größe;Preis\n5;1,50\n';
 const manyRows = Array.from({ length: 20_000 }, (_, row) => `${row};${row * 1.5}`).join('\n');
 
-test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?: string }]>([
+test.each<
+  [string, FileAttachmentType, Uint8Array, { text?: string; unreadable?: string; conversionFailed?: true }]
+>([
   ['utf-8.csv', 'text', Buffer.from(csv), {}],
   ['long.csv', 'text', Buffer.from(manyRows), {}],
   ['latin-1.csv', 'text', Buffer.from(csv, 'latin1'), { text: csv }],
@@ -123,7 +125,7 @@ test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?:
     'letter.odt',
     'text',
     zip({ mimetype: 'application/vnd.oasis.opendocument.text' }),
-    { unreadable: 'failed' },
+    { unreadable: 'failed', conversionFailed: true },
   ],
   [
     'song.mp3',
@@ -131,13 +133,19 @@ test.each<[string, FileAttachmentType, Uint8Array, { text?: string; unreadable?:
     Buffer.from('ID3\x03\0\0\0\0\0\x0fTIT2\xff\xfb\x90', 'latin1'),
     { unreadable: 'failed' },
   ],
-  ['locked.docx', 'office', fixture('locked.fixture.docx'), { unreadable: 'password' }],
-  ['locked.pdf', 'pdf', fixture('locked.fixture.pdf'), { unreadable: 'password' }],
+  [
+    'locked.docx',
+    'office',
+    fixture('locked.fixture.docx'),
+    { unreadable: 'password', conversionFailed: true },
+  ],
+  ['locked.pdf', 'pdf', fixture('locked.fixture.pdf'), { unreadable: 'password', conversionFailed: true }],
   ['not-for-print.pdf', 'pdf', fixture('not-for-print.fixture.pdf'), {}],
 ])('%s keeps its bytes, with a readable text or the reason for none', async (name, type, bytes, expected) => {
-  const { storedPath, markdownPath, unreadable } = await store(type, name, bytes);
+  const { storedPath, markdownPath, unreadable, conversionFailed } = await store(type, name, bytes);
   expect(readFileSync(storedPath).equals(bytes)).toBe(true);
-  expect({ text: markdownPath && readFileSync(markdownPath, 'utf8'), unreadable }).toEqual(expected);
+  const text = markdownPath && readFileSync(markdownPath, 'utf8');
+  expect({ text, unreadable, conversionFailed }).toEqual(expected);
 });
 
 test('a workbook shows dates, formulas and errors, and leaves out a million empty rows', async () => {

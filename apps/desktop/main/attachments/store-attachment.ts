@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
+import { getFileExtension } from '@ostral/core/files/file-extensions';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -24,6 +25,8 @@ interface Payload extends Pick<StoredAttachment, 'mimeType' | 'size' | 'original
 }
 
 const FAILURE_PREFIX = 'Failed to store attachment:';
+/** Formats of office programs that there is no reader for. */
+const UNCONVERTED_DOCUMENTS = new Set(['odt', 'odp', 'pages', 'numbers', 'key']);
 const SIZE_TOLERANCE_BYTES = 100;
 
 /** The error for the page, with its prefix standing once. */
@@ -141,7 +144,8 @@ export async function storeAttachmentToDisk(
       return unwrapSessionFile('store the readable version', written).path;
     });
     // An archive or a song is sent as what it is, so there is nothing to warn the user of.
-    const flags = version.unreadable && type !== 'text' && { conversionFailed: true };
+    const isDocument = type !== 'text' || UNCONVERTED_DOCUMENTS.has(getFileExtension(name));
+    const flags = version.unreadable && isDocument && { conversionFailed: true };
     return { ...stored, ...version, ...flags };
   } catch (error) {
     ipcLog.error('storeAttachmentToDisk error:', failureMessage(error, 'Unknown error'));

@@ -528,7 +528,7 @@ test('a send carries its badges, ultrathink once, and the attachments that could
   await settle();
   expect(main.errorToast).toHaveBeenCalledWith(
     'Could not attach file',
-    expect.objectContaining({ description: 'bad' }),
+    expect.objectContaining({ description: 'bad: Disk full' }),
   );
   expect(main.sent('session.sendMessage')).toMatchObject([
     {

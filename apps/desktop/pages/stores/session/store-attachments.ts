@@ -1,17 +1,27 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
+import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import { noteMissingFile } from './missing-files';
 
-const namesOf = (files: readonly { name: string }[]) => files.map(({ name }) => name).join(', ');
+/** Behind the files that it is true of, each reason once. */
+function describeFailures(failures: readonly { attachment: FileAttachment; reason: string }[]): string {
+  return [...Map.groupBy(failures, ({ reason }) => reason)]
+    .map(([reason, files]) => {
+      const names = files.map(({ attachment }) => attachment.name).join(', ');
+      return reason ? `${names}: ${reason}` : names;
+    })
+    .join(' ');
+}
 
 async function storeOne(sessionId: string, attachment: FileAttachment) {
   try {
-    return { attachment, stored: await ipcClient.storeAttachment(sessionId, attachment) };
+    return { attachment, stored: await ipcClient.storeAttachment(sessionId, attachment), reason: '' };
   } catch (error) {
     console.warn(`Failed to store attachment "${attachment.name}":`, error);
-    return { attachment, stored: null };
+    const reason = getUserErrorMessage(error).replace(/^Failed to store attachment: /, '');
+    return { attachment, stored: null, reason };
   }
 }
 
@@ -22,15 +32,15 @@ async function storeOne(sessionId: string, attachment: FileAttachment) {
 export async function storeAttachments(sessionId: string, files: readonly FileAttachment[], text: string) {
   const outcomes = await Promise.all(files.map((file) => storeOne(sessionId, file)));
   const kept = outcomes.filter((outcome) => outcome.stored !== null);
-  const failed = outcomes.flatMap(({ attachment, stored }) => (stored ? [] : attachment));
+  const failed = outcomes.filter(({ stored }) => stored === null);
   const unreadable = kept.filter(({ stored }) => stored.conversionFailed);
 
-  if (kept.length === 0 && !text.trim()) throw new Error(`Could not attach ${namesOf(failed)}`);
-  for (const { name } of failed) noteMissingFile(sessionId, name);
+  if (kept.length === 0 && !text.trim()) throw new Error(`Could not attach ${describeFailures(failed)}`);
+  for (const { attachment } of failed) noteMissingFile(sessionId, attachment.name);
   if (failed.length > 0) {
     console.warn(`${failed.length} attachment(s) failed to store`);
     const what = failed.length === 1 ? 'file' : `${failed.length} files`;
-    appToast.error(`Could not attach ${what}`, { description: namesOf(failed), ...UNTIL_CLOSED });
+    appToast.error(`Could not attach ${what}`, { description: describeFailures(failed), ...UNTIL_CLOSED });
   }
   if (unreadable.length > 0) {
     const what = unreadable.length === 1 ? 'Attachment' : `${unreadable.length} attachments`;
@@ -40,5 +50,5 @@ export async function storeAttachments(sessionId: string, files: readonly FileAt
         .join(' '),
     });
   }
-  return { stored: kept.map(({ stored }) => stored), leftOver: failed };
+  return { stored: kept.map(({ stored }) => stored), leftOver: failed.map(({ attachment }) => attachment) };
 }
