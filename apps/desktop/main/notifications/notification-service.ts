@@ -1,4 +1,4 @@
-import { buildSessionRoute, extractSessionIdFromRoute } from '@ostral/contract/routes/window-route';
+import { buildSessionRoute, isTaskScreen, matchWindowRoute } from '@ostral/contract/routes/window-route';
 import type { Host } from '@ostral/host/host';
 import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
@@ -19,12 +19,17 @@ export class NotificationService {
 
   /**
    * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. They would miss
-   * a reminder there, so of an automation's run they are told unless they look at that very run.
+   * a reminder there, so of an automation's run they are told unless they look at that very run, and of a task's chat, which
+   * only the lists of tasks show, unless they look at one of those.
    */
-  showSessionNotification({ session: { id, name, workspace, triggeredBy }, text }: UserNotice): void {
+  showSessionNotification({ session, text }: UserNotice): void {
     if (!getSetting('notificationsEnabled')) return;
-    const isInSight = (windowId: number) =>
-      !triggeredBy || extractSessionIdFromRoute(this.windowManager.getRouteForWindow(windowId)) === id;
+    const { id, name, workspace, triggeredBy, todoTaskId } = session;
+    const isInSight = (windowId: number) => {
+      const screen = matchWindowRoute(this.windowManager.getRouteForWindow(windowId));
+      if (screen?.kind === 'session' && screen.sessionId === id) return true;
+      return !triggeredBy && (!todoTaskId || isTaskScreen(screen?.kind));
+    };
     const windows = this.windowManager.getAllWindowsForWorkspace(workspace.id);
     if (windows.some((window) => window.isFocused() && isInSight(window.id))) return;
     this.showNotification(name || 'New message', text || 'Ostral has replied', workspace.id, id);

@@ -4,6 +4,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test, vi } from 'vitest';
+import type { UserNotice } from '../sessions/session-events';
 import { setUpWindows } from '../window/windows.fixture';
 import { AppBadge } from './app-badge';
 import { NotificationService } from './notification-service';
@@ -19,27 +20,33 @@ test('a click opens the session, in a new window when its workspace has none', (
   expect(windowManager.getWindowStates()).toMatchObject([{ workspaceId: 'w1', route: '/sessions/s1' }]);
 });
 
-test("the user is told of a chat while they are not in its workspace, and of an automation's run unless they look at it, with a sound, until they switch that off", () => {
+test("the user is told of a chat while they are not in its workspace, and of an automation's run or a task unless they look at it, with a sound, until they switch that off", () => {
   setUpWorkspace();
   const workspace = getWorkspaces()[0]!;
   const { host, windowManager, contexts, open } = setUpWindows();
   const [first, other] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w2' })];
   const service = new NotificationService(host, windowManager, contexts);
-  const notify = (text: string, triggeredBy?: { automationId: string }) =>
-    service.showSessionNotification({ session: { id: 's1', workspace, triggeredBy }, text });
+  const notify = (text: string, background: Partial<UserNotice['session']> = {}) =>
+    service.showSessionNotification({ session: { id: 's1', workspace, ...background }, text });
+  const automated = { triggeredBy: { automationId: 'a' } };
+  const ofTask = { todoTaskId: 't' };
   notify('1');
   other.focus();
   notify('2');
   first.focus();
   notify('unheard');
-  notify('A reminder', { automationId: 'a' });
+  notify('A reminder', automated);
+  notify('A task in the list', ofTask);
+  windowManager.updateWindowRoute(first.id, '/sessions/s2');
+  notify('A task', ofTask);
   windowManager.updateWindowRoute(first.id, '/sessions/s1');
-  notify('A question of the open run', { automationId: 'a' });
+  notify('A question of the open run', automated);
+  notify('The open task', ofTask);
   first.blur();
   setSetting('notificationsEnabled', false);
   notify('4');
-  expect(host.desktop.shownNotifications.map(({ body }) => body)).toEqual(['1', '2', 'A reminder']);
-  expect(first.received('NOTIFICATION_SHOWN')).toHaveLength(3);
+  expect(host.desktop.shownNotifications.map(({ body }) => body)).toEqual(['1', '2', 'A reminder', 'A task']);
+  expect(first.received('NOTIFICATION_SHOWN')).toHaveLength(4);
 });
 
 test('on macOS a page draws each new count once, and zero restores the plain icon', () => {

@@ -54,6 +54,11 @@ export type WindowRouteMatch =
   | { kind: 'memory'; selection?: MemoryRouteSelection }
   | { kind: 'settings-subpage'; subpage: SettingsSubpage; section?: 'connections' };
 
+/** Where tasks are listed. */
+const TASK_SCREENS = ['home', 'today', 'project', 'app', 'label'];
+
+export const isTaskScreen = (kind: string | undefined | null) => TASK_SCREENS.includes(kind ?? '');
+
 function parseHomeRouteSearch(search: RouteSearch): { view?: 'dashboard' } {
   return search.view === 'dashboard' ? { view: 'dashboard' } : {};
 }
