@@ -6,6 +6,7 @@ import { MarkdownOptionsContext } from './markdown-options';
 /** A picture in a link is no link of its own: a click would open both. */
 export const IsInLinkContext = createContext(false);
 
+const TELEPHONE = /^tel:/i;
 const WEB_OR_MAIL = /^(https?|mailto):/i;
 
 /** Footnotes. The sanitiser puts a prefix before every id. */
@@ -22,6 +23,14 @@ export function MarkdownLink({ href, id, title, children }: ComponentProps<'a'>)
   const filePath = filePathOfLink(target);
   const isFragment = target.startsWith('#');
 
+  // Nothing here can call it, so it is there to be read, also where only "Call Ada" was written.
+  if (TELEPHONE.test(target))
+    return (
+      <>
+        {children}
+        {!/(?:\d\D*){3}/.test(String(children)) && ` (${target.replace(TELEPHONE, '')})`}
+      </>
+    );
   if (target && renderLink && !isFragment && !(filePath && onFileClick)) return renderLink(target, children);
 
   function follow(event: MouseEvent) {

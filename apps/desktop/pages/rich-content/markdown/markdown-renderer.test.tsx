@@ -288,6 +288,13 @@ test('sections nest, are numbered deepest first, and fold', async () => {
   screen.getByText('under c');
 });
 
+test('a telephone number is no link, and can be read behind any words', () => {
+  const text = 'Ring [+49 30 1234](tel:+49301234) or [**Ada**](tel:+1-555-0100).';
+  const { container } = render(<MarkdownRenderer>{text}</MarkdownRenderer>);
+  expect(container.textContent).toBe('Ring +49 30 1234 or Ada (+1-555-0100).');
+  expect(container.querySelector('a')).toBeNull();
+});
+
 test('finds addresses and paths in plain text', () => {
   const text = 'See ./src/app.tsx, **https://example.com/a.pdf** or me@example.com.';
   const links = detectTextLinks(text).map(({ type, url, start, end }) => [type, url, text.slice(start, end)]);
