@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { navigate } from '../../routes/navigation';
 import { render } from '../../ui/render.fixture';
@@ -35,4 +35,15 @@ test('a finding that fills the field takes the place of nothing, and does so onc
   render(form(draft));
   expect(field().value).toBe('');
   expect(onAdd.mock.calls).toEqual([['Ask Ben'], [draft.text]]);
+});
+
+test('a refused task comes back in front of what has been typed since', async () => {
+  const answer = Promise.withResolvers<boolean>();
+  render(<AddTaskForm ariaLabel="Add a task to Later" onAdd={() => answer.promise} />);
+  const field = screen.getByRole<HTMLInputElement>('textbox');
+  fireEvent.change(field, { target: { value: 'Ask Ben' } });
+  fireEvent.submit(field);
+  fireEvent.change(field, { target: { value: 'Ring Cy' } });
+  await act(async () => answer.resolve(false));
+  expect(field.value).toBe('Ask Ben Ring Cy');
 });

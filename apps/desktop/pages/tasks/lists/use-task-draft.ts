@@ -11,7 +11,7 @@ export type AddTask = (text: string) => Promise<unknown>;
 
 /**
  * The text of an add-a-task field, which is a draft like a chat's. It empties at once, and comes back when the task is
- * refused.
+ * refused, in front of what has been typed since.
  */
 export function useTaskDraft(label: string, onAdd: AddTask) {
   // The pages of other projects have fields with the same labels.
@@ -24,7 +24,8 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
     const typed = text.trim();
     if (!typed) return;
     sessionStore.setInput(draftId, '');
-    if (!(await onAdd(typed))) sessionStore.changeInput(draftId, (typedSince) => typedSince || typed);
+    if (!(await onAdd(typed)))
+      sessionStore.changeInput(draftId, (typedSince) => `${typed} ${typedSince}`.trim());
   });
 
   function submit(event: SyntheticEvent): void {
