@@ -9,7 +9,7 @@ export function buildPlannerSystemPrompt(timeZone: string): string {
 
 Give at most three plans. When there is a user query, the first plan must carry it out in full; further plans are optional and closely related. Without a query, offer plans of one op each that would really improve the list. When nothing fits, give no plans rather than weak ones.
 
-A plan has a short imperative title, one line of detail that says what changes and why, and 1 to 8 ops in the order in which they run:
+A plan has a short imperative title, one line of detail that says what changes and why, both without ids, and 1 to 8 ops in the order in which they run:
 - schedule: taskIds, and either scheduledAt or clearSchedule set to true.
 - addToProject: taskIds and projectId.
 - archive: taskIds. Marks the tasks as done.
