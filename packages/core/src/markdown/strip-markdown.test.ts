@@ -7,7 +7,7 @@ test.each([
     '## Done\n\n1. **See** [the file](https://a.example)\n- [x] _and_ `npm test`',
     'Done 1. See the file and npm test',
   ],
-  ['| Item | Price |\n|:--|--:|\n| Tea | 2*3, 3\\*4\\*5 |', 'Item | Price Tea | 2*3, 3*4*5'],
+  ['| Item | Price |\n|:--|--:|\n| Tea | 2*3 * 4, 3\\*4\\*5 |\n\n***', 'Item | Price Tea | 2*3 * 4, 3*4*5'],
   ['- 1 for a wrong answer\n+ 2 for a right one', '- 1 for a wrong answer + 2 for a right one'],
   ['_Fill_ in: ___/12 and (____)', 'Fill in: ___/12 and (____)'],
   ['> Quote\n> 8 points: A', 'Quote > 8 points: A'],
