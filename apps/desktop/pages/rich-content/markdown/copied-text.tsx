@@ -17,6 +17,8 @@ const TEXTS = '[dir="auto"]:not(input, textarea)';
 const LOCAL_LINKS = 'a[href]:not([href^="http" i], [href^="mailto:" i])';
 /** Drawn only near the view, which the page where it is pasted takes for nowhere. */
 const SKIPPABLE = '[class*="content-visibility"]';
+/** The window's own, to its footnotes and back. */
+const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
 const CELL_BUTTONS = '[data-block] :is(th, td) > button';
 
 type Undo = () => void;
@@ -119,6 +121,9 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
     ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
     ...find(CELL_BUTTONS).map(drawButton),
+    ...find('.footnotes > h2, .footnotes a')
+      .filter(({ textContent }) => WAY_TO_FOOTNOTES.test(textContent))
+      .map((way) => drawAsText(way, '')),
     ...find('sup').map(drawRaised),
     swapElements(numbers.map((number) => [number, createForeign('style')])),
   ];
@@ -246,9 +251,6 @@ export async function markdownToHtml(
   );
   const page = drawing.cloneNode(true) as HTMLElement;
   root.unmount();
-  // The window's own ways to its footnotes and back.
-  for (const part of page.querySelectorAll('.footnotes > h2, .footnotes a'))
-    if (/^(?:Footnotes|↩\d*)$/.test(part.textContent)) part.remove();
   await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
   dropNumbers(page);
   fitIntoDocument(page);
