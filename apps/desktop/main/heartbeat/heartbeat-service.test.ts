@@ -255,6 +255,16 @@ test.each([
     expect(app.model.turns.at(-1)?.raw).toContain(part);
 });
 
+test('a run ends when the heartbeat is switched off', async () => {
+  const { app, enable, write } = await startHeartbeat();
+  app.model.script(stall());
+  const run = enable();
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await write({ workspaceIds: [] });
+  await run;
+  expect(app.outcomes).toMatchObject([{ reason: 'interrupted' }]);
+});
+
 test('where the chats leave no room for the rest of the prompt, the oldest are left out', async () => {
   const { app, enable, write } = await startHeartbeat();
   for (const name of ['Older', 'Newer']) {

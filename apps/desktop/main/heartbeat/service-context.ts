@@ -8,6 +8,7 @@ export interface HeartbeatDeps {
   sessionManager: Pick<
     SessionManager,
     | 'canReachModel'
+    | 'cancelProcessing'
     | 'context'
     | 'events'
     | 'createSession'

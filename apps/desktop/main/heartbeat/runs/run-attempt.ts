@@ -12,7 +12,7 @@ import { adoptSession } from '../../sessions/metadata/adopt-session';
 import { markSessionRead } from '../../sessions/metadata/read-marks';
 import type { SessionContext } from '../../sessions/session-context';
 import type { SessionInstance } from '../../sessions/session-instance';
-import type { HeartbeatDeps } from '../service-context';
+import type { HeartbeatDeps, HeartbeatServiceContext } from '../service-context';
 import {
   errorToTerminalOutcome,
   type HeartbeatAttemptResult,
@@ -94,12 +94,16 @@ function sessionHasToolUse({ sessionManager }: HeartbeatDeps, sessionId: string)
 }
 
 async function sendAndWait(
-  deps: HeartbeatDeps,
+  deps: HeartbeatServiceContext,
   attempt: number,
   sessionId: string,
   { workspace, context }: AttemptInput,
 ): Promise<HeartbeatAttemptResult> {
   const watch = watchSession(deps, sessionId);
+  // Whoever only tries the switch would pay for all of the run that it has started.
+  const stopFollowing = deps.settings.transitions.add((_, { workspaceIds }) => {
+    if (!workspaceIds.includes(workspace.id)) void deps.sessionManager.cancelProcessing(sessionId);
+  });
   deps.sessionManager
     .sendMessage(sessionId, 'Run heartbeat check', undefined, undefined, {
       modelContextBlocks: [createOstralContextBlock('heartbeat', context)],
@@ -115,6 +119,7 @@ async function sendAndWait(
     errorToTerminalOutcome(error, workspace.id, sessionId),
   );
   watch.stop();
+  stopFollowing();
   const toolUseStarted = await sessionHasToolUse(deps, sessionId);
   return { attempt, sessionId, outcome, toolUseStarted, sideEffects: [...watch.sideEffects].sort() };
 }
@@ -136,7 +141,7 @@ function recordAttempt(
 
 /** One turn in a fresh hidden session. Never rejects: a failure is the result's outcome. */
 export async function runHeartbeatAttempt(
-  deps: HeartbeatDeps,
+  deps: HeartbeatServiceContext,
   attempt: 1 | 2,
   input: AttemptInput,
 ): Promise<HeartbeatAttemptResult> {

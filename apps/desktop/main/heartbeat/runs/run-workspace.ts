@@ -86,15 +86,15 @@ async function runWithOneRetry(
   workspace: Workspace,
   span: Span,
 ): Promise<void> {
+  const isOn = () => service.settings.getEnabledWorkspaceIds().includes(workspace.id);
   const input = await prepareRun(service, workspace, span);
-  if (!input) return mainLog.warn(`HeartbeatService: cache missing for ${describe(workspace)}`);
+  if (!input || !isOn()) return mainLog.warn(`HeartbeatService: no longer on for ${describe(workspace)}`);
 
   const first = await runHeartbeatAttempt(service, 1, input);
   if (heartbeatAttemptSucceeded(first)) return input.recordCompletion();
 
   // A reset deletes the running session, and a retry would bring one back.
-  const isStillOn = service.settings.getEnabledWorkspaceIds().includes(workspace.id);
-  const blockedReason = retryBlockedReason(first) ?? (isStillOn ? null : 'disabled');
+  const blockedReason = retryBlockedReason(first) ?? (isOn() ? null : 'disabled');
   if (blockedReason) {
     span.setAttributes({ 'heartbeat.retry.skipped': true, 'heartbeat.retry.skipped_reason': blockedReason });
     throw heartbeatAttemptError(first);
