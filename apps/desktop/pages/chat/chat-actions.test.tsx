@@ -1,7 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import { screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { navigateToSession, useLocation } from '../routes/navigation';
+import { navigate, navigateToSession, useLocation } from '../routes/navigation';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
@@ -27,6 +27,18 @@ test('an automation that is taken back out of the archive is on the screen again
     ['b', { type: 'markUnread' }],
     ['c', { type: 'markUnread' }],
   ]);
+});
+
+test('Undo opens no chat of a workspace that the window has left', async () => {
+  installMainProcess();
+  useSessionStore.setState(buildSessionMaps([sessionRecord('a')], {}, NO_SESSIONS));
+  const { user } = render(<AppToaster theme="light" />);
+  navigateToSession('a');
+  chatActions.onArchiveSession('a');
+  useSessionStore.setState(buildSessionMaps([], {}, NO_SESSIONS));
+  navigate({ kind: 'sessions' });
+  await user.click(await screen.findByRole('button', { name: 'Undo' }));
+  expect(useLocation.getState().match).toEqual({ kind: 'sessions' });
 });
 
 test('of three chats, those that can be deleted go after one question, and one Undo brings all back from the archive', async () => {

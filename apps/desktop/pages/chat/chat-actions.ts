@@ -48,12 +48,13 @@ function archive(...sessionIds: string[]): void {
     .join('. ');
   const unread = new Set(sessionIds.flatMap(listUnread));
   const { match, origin } = useLocation.getState();
+  const open = match?.kind === 'session' && sessionIds.includes(match.sessionId) && match;
   for (const id of sessionIds) sessionStore.archive(id);
   offerUndo(`${subjectOf(sessionIds)} archived`, description, () => {
     for (const id of sessionIds) sessionStore.unarchive(id);
     for (const id of unread) sessionStore.markUnread(id);
     // The list has gone on to the next chat, whose agent would get what the user types now.
-    if (match?.kind === 'session' && sessionIds.includes(match.sessionId)) navigate(match, origin);
+    if (open && useSessionStore.getState().meta.has(open.sessionId)) navigate(open, origin);
   });
 }
 
