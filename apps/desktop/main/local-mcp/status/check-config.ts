@@ -1,9 +1,5 @@
 import { classifyLocalMcpTool, type ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
-import {
-  localMcpEditToolsDisabled,
-  type McpServerConfig,
-  type StdioMcpServerConfig,
-} from '@ostral/core/local-mcp/mcp-config';
+import type { McpServerConfig, StdioMcpServerConfig } from '@ostral/core/local-mcp/mcp-config';
 import type { LocalMcpStatusDiagnostic, LocalMcpToolSnapshot } from '@ostral/core/local-mcp/server-records';
 import {
   findPlaceholderSecretReferences,
@@ -17,12 +13,11 @@ import { type ListToolsOptions, listToolsForConfig } from './list-tools';
 
 /** For each step. A slow computer can take more than ten seconds to start a program. */
 export const DEFAULT_CHECK_TIMEOUT_MS = 30_000;
-const MAX_TOOL_SNAPSHOTS = 50;
 const MAX_TOOL_DESCRIPTION_CHARS = 180;
 
 export type ReportedTool = ListedMcpTool & LocalMcpToolSnapshot;
 
-function snapshotTool(tool: ReportedTool): LocalMcpToolSnapshot {
+export function snapshotTool(tool: ReportedTool): LocalMcpToolSnapshot {
   const { classification, evidence } = tool.classification
     ? { classification: tool.classification, evidence: tool.classificationEvidence }
     : classifyLocalMcpTool(tool);
@@ -33,14 +28,6 @@ function snapshotTool(tool: ReportedTool): LocalMcpToolSnapshot {
     classification,
     classificationEvidence: evidence,
   };
-}
-
-/** With its edit tools off, a server's list must be whole: a tool left off it could not be withheld. */
-export function snapshotTools(
-  tools: readonly ReportedTool[],
-  stored: McpServerConfig,
-): LocalMcpToolSnapshot[] {
-  return (localMcpEditToolsDisabled(stored) ? tools : tools.slice(0, MAX_TOOL_SNAPSHOTS)).map(snapshotTool);
 }
 
 /** Takes out the entry's own secrets, those that its placeholders stand for, and those in the store. */
@@ -83,7 +70,7 @@ export async function checkConfig(
     .map(({ name }) => name);
   const listed = {
     toolCount: listing.tools.length,
-    tools: snapshotTools(listing.tools, stored),
+    tools: listing.tools.map(snapshotTool),
     ...(refusedTools.length > 0 && { refusedTools }),
   };
   if (listed.toolCount > 0) return { status: 'connected', ...listed };

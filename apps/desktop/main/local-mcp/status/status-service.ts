@@ -7,7 +7,7 @@ import type { LocalMcpCredentialService } from '../credentials/credential-servic
 import type { OAuthStart } from '../oauth/oauth-sign-in';
 import { findLocalMcpWorkspace, WORKSPACE_NOT_FOUND } from '../workspace';
 import { authUrlDiagnostic } from './auth-url-diagnostic';
-import { type ReportedTool, redactDiagnostic, snapshotTools } from './check-config';
+import { type ReportedTool, redactDiagnostic, snapshotTool } from './check-config';
 import {
   type Finding,
   resolveCheckTarget,
@@ -119,11 +119,11 @@ export class LocalMcpStatusService {
     observed: Observed<Omit<Finding, 'tools'> & { tools?: ReportedTool[] }>,
   ): Promise<Recording> {
     const { status, credentialVersion, toolCount, tools, diagnostic } = observed;
-    return this.record(observed, (config) => ({
+    return this.record(observed, () => ({
       status,
       credentialVersion,
       toolCount,
-      tools: tools && snapshotTools(tools, config),
+      tools: tools?.map(snapshotTool),
       diagnostic,
     }));
   }

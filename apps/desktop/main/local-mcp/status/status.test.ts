@@ -55,10 +55,13 @@ test('neither a tool call nor the report of a session loses what a server can do
   const observed = { workspaceId: 'w', ...row('notes') };
   await statusService.recordRuntimeToolResult({ ...observed, toolName: 'fail', result: '', isError: false });
   expect(await check('notes', {})).toMatchObject({ source: 'cache', toolCount: 5, tools });
-  const reported = [{ name: 'get_and_purge', annotations: { destructiveHint: true } }];
+  const reported = Array.from({ length: 60 }, (_, index) => ({
+    name: `get_and_purge_${index}`,
+    annotations: { destructiveHint: true },
+  }));
   expect(
     await statusService.recordRuntimeStatus({ ...observed, status: 'connected', tools: reported }),
-  ).toMatchObject({ status: { tools: [{ classification: 'edit' }] } });
+  ).toMatchObject({ status: { tools: reported.map(({ name }) => ({ name, classification: 'edit' })) } });
 });
 
 test("an entry from an earlier start runs today's helper scripts", async () => {

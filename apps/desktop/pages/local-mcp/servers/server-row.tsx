@@ -25,9 +25,7 @@ export function LocalMcpServerRow({
   const { server, displayed, checking, editTools } = row;
   const tone = localMcpStatusTone(displayed);
   const hint = localMcpStatusHint(displayed);
-  // Of a long list only the beginning is kept.
-  const isReadOnly = editTools?.length === 0 && displayed.tools?.length === displayed.toolCount;
-  const editPolicy = isReadOnly ? 'Read only' : 'Edits on';
+  const editPolicy = editTools?.length === 0 ? 'Read only' : 'Edits on';
   return (
     <article aria-label={server.key}>
       <div className="flex items-start gap-3 px-4 py-3">
