@@ -28,7 +28,7 @@ import {
   toolUse,
 } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { getMemoryDir } from '../config/config-dir';
 import { putConfig, workspaceEntry } from '../config/config-folder.fixture';
 import { ensurePluginManifest } from '../workspaces/plugin-manifest';
@@ -424,6 +424,20 @@ describe('guards and questions', () => {
     agent.forceAbort();
     expect(await agent.respondToUserInput(requestId, { answers: {} })).toBe(false);
     expect(ofType(await turn('Carry on'), 'text_complete')).toMatchObject([{ text: 'Done.' }]);
+  });
+
+  test('an answer that comes days later tells the time again, once', async () => {
+    const { agent, model, turn } = await startAgent();
+    agent.onUserInputRequest = ({ requestId }) => {
+      vi.useFakeTimers({ toFake: ['Date'], now: new Date(2031, 4, 5, 9) });
+      void agent.respondToUserInput(requestId, { answers: { question_1: { answers: ['Tomorrow'] } } });
+    };
+    onTestFinished(() => void vi.useRealTimers());
+    model.script(askColour, toolUse('Glob', { pattern: '*' }));
+    await turn('Ask me');
+    expect(model.turns.map(({ raw }) => raw.split('Monday, May 5, 2031 at 09:00').length - 1)).toEqual([
+      0, 1, 1,
+    ]);
   });
 
   test('a call that the engine holds for approval follows the decision of the user', async () => {

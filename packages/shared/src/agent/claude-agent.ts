@@ -15,6 +15,7 @@ import type { LargeResponseContext } from '../large-responses/summarization-prom
 import type { LlmQueryRequest, LlmQueryResult } from '../llm/llm-query-request';
 import { debug } from '../logging/debug';
 import { expandPath } from '../paths/portable-path';
+import { getDateTimeContext } from '../prompts/turn-context';
 import {
   getSessionScopedToolCallbacks,
   registerSessionScopedToolCallbacks,
@@ -52,6 +53,8 @@ import { createTurnPolicyState, recordTurnPolicyTelemetry } from './turn-policy/
 import { logTurnStep } from './turn-timing';
 import { createIdleTimeoutConnectivityProbe } from './watchdog/connectivity-probe';
 
+const TIME_HOLDS_MS = 10 * 60_000;
+
 /**
  * The driver of one session's agent. It keeps one engine process alive across turns and reports everything through
  * `onEvent`. ARCHITECTURE.md lists which changes reach that process and which replace it.
@@ -81,6 +84,7 @@ export class ClaudeAgent {
   /** The text of the current turn. */
   private userRequest = '';
   private messageContext = '';
+  private timeToldAt = 0;
   private sourceMcpServers: McpServerMap = {};
   /** Of a server that comes and goes, too: only a new process would learn of a change. */
   private serverFolders: ReadonlySet<string> = new Set();
@@ -157,6 +161,7 @@ export class ClaudeAgent {
     const { accountLabels } = this;
     const messages = buildSDKUserMessages({ text, attachments, options, accountLabels }, this.config);
     this.messageContext = contextIn(messages);
+    this.timeToldAt = Date.now();
     await this.engine.deliver({
       messages,
       settings: this.liveSettings(options),
@@ -416,6 +421,14 @@ export class ClaudeAgent {
     if (!this.engine.holdsWork) this.engine.replaceAtNextSend();
   }
 
+  /** A question can be answered, and a computer woken, days after the message: "tomorrow" is another day then. */
+  private tellTime(): string | undefined {
+    const now = new Date();
+    if (now.getTime() - this.timeToldAt < TIME_HOLDS_MS) return undefined;
+    this.timeToldAt = now.getTime();
+    return getDateTimeContext(now);
+  }
+
   private liveSettings(tools: SessionTools): LiveSettings {
     const { config, sourceMcpServers } = this;
     const effort = this.ultrathinkOverride ? 'max' : config.effort;
@@ -434,6 +447,7 @@ export class ClaudeAgent {
     const hookContext = () => ({
       knownFiles,
       messageContext: this.messageContext,
+      tellTime: () => this.tellTime(),
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,
       sessionWorkingDirectory: sessionWorkingDirectory(config),

@@ -9,7 +9,7 @@ interface TurnContextInput {
   accountsBlock?: string;
 }
 
-function getDateTimeContext(now: Date): string {
+export function getDateTimeContext(now: Date): string {
   const formatted = now.toLocaleString('en-US', {
     weekday: 'long',
     year: 'numeric',

@@ -2,6 +2,7 @@ import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import { getSubAgentRules } from '../../prompts/core-prompt';
+import { getDateTimeContext } from '../../prompts/turn-context';
 import { type Caller, forgetCalls, noteCaller } from '../../session-tools/each-agent';
 import {
   recordTurnPolicyTelemetry,
@@ -20,11 +21,13 @@ const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PRE
 interface HookContext extends PreToolUseContext {
   /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
   messageContext: string;
+  /** What the time is, where the agent was last told so a while ago. */
+  tellTime(): string | undefined;
 }
 
 /** Of a long text the engine shows only the beginning, and names a file that has all of it. */
 const retell = (context: string) =>
-  `Your conversation was summarised. This came beside the latest message, and some of it may be done by now. If you see only its beginning, read the file that it was saved to before you go on:\n${context}`;
+  `${getDateTimeContext(new Date())}\nYour conversation was summarised. What follows came beside the latest message, with the time of that, and some of it may be done by now. If you see only its beginning, read the file that it was saved to before you go on:\n${context}`;
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
@@ -50,7 +53,13 @@ export function buildAgentHooks(
         forgetCalls(input.tool_calls.map(({ tool_use_id: toolUseId }) => toolUseId));
         recordTurnPolicyToolBatch(getTurnPolicyState(), input.tool_calls);
         recordTurnPolicyTelemetry(getTurnPolicyState(), 'turn_policy.tool_batch_recorded');
-        break;
+        return {
+          continue: true,
+          hookSpecificOutput: {
+            hookEventName: input.hook_event_name,
+            additionalContext: input.agent_id ? undefined : getContext().tellTime(),
+          },
+        };
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
         return {
