@@ -26,6 +26,7 @@ import { ReviewQueueSection } from './review-queue/review-queue-section';
 import { useSentCards } from './sent-cards';
 import { ContextMessageView } from './thread/context-message-view';
 import { ActionCardTray } from './tray/action-card-tray';
+import { nextSendableCardId } from './tray/tray-targets';
 import { useSessionActionCards } from './use-session-action-cards';
 
 const list = (...actionCards: ActionCard[]) =>
@@ -359,19 +360,27 @@ test('a second draft of what was just sent goes out only after a confirmation', 
 test.each([
   ['the heartbeat, deleted ones included', { label: 'heartbeat', hidden: true }, ['by deleted']],
   ['an automation', { triggeredBy: { automationId: 'digest' } }, []],
-])('the chat of a run also shows the drafts of earlier runs of %s', (_, run, deleted) => {
-  const show = (shown: object) => {
-    const sessions = [sessionRecord('s', shown), sessionRecord('earlier', run), sessionRecord('own')];
-    useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
-  };
-  const labels = () => screen.getAllByText(/^by /).map(({ textContent }) => textContent);
-  show(run);
-  showTray(...['s', 'earlier', 'deleted', 'own'].map((sessionId) => card(`by ${sessionId}`, { sessionId })));
-  expect(labels()).toEqual(['by s', 'by earlier', ...deleted]);
-  // The user replies.
-  act(() => show({}));
-  expect(labels()).toEqual(['by s', 'by earlier', ...deleted]);
-});
+])(
+  'the chat of a run also shows the drafts of earlier runs of %s, with their day and after its own',
+  (_, run, deleted) => {
+    const show = (shown: object) => {
+      const sessions = [sessionRecord('s', shown), sessionRecord('earlier', run), sessionRecord('own')];
+      useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+    };
+    const labels = () => screen.getAllByText(/^by /).map(({ textContent }) => textContent);
+    show(run);
+    const drafts = ['earlier', 's', 'deleted', 'own'].map((sessionId) =>
+      card(`by ${sessionId}`, { sessionId }),
+    );
+    showTray(...drafts, card('by now', { createdAt: new Date() }));
+    expect(labels()).toEqual(['by s', 'by now', 'by earlier', ...deleted]);
+    expect(screen.getAllByText('Jan 1, 1970')).toHaveLength(2 + deleted.length);
+    expect(nextSendableCardId(drafts, drafts[1]!)).toBeNull();
+    // The user replies.
+    act(() => show({}));
+    expect(labels()).toEqual(['by s', 'by now', 'by earlier', ...deleted]);
+  },
+);
 
 test('a run that the user has replied to is not marked for the drafts of other runs', () => {
   const show = (fields: object) => {

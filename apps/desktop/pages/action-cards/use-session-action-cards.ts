@@ -36,7 +36,7 @@ export function useShownCards(): ActionCard[] {
   }, [data, placed]);
 }
 
-/** Those of them that the session shows. */
+/** Those of them that the session shows, its own first. */
 export function useSessionActionCards(sessionId: string): ActionCard[] {
   const cards = useShownCards();
   const starter = useSessionStore(({ meta }) => starterOf(meta.get(sessionId) ?? {}));
@@ -44,7 +44,12 @@ export function useSessionActionCards(sessionId: string): ActionCard[] {
   // The user's first reply makes the session their own, but must not take away the drafts that it may be about.
   if (starter && run?.sessionId !== sessionId) setRun({ sessionId, starter });
   const shown = { id: sessionId, starter: run?.sessionId === sessionId ? run.starter : undefined };
-  return useSessionStore(useShallow((state) => cards.filter((card) => shows(state, shown, card))));
+  const isOther = (card: ActionCard) => Number(card.sessionId !== sessionId);
+  return useSessionStore(
+    useShallow((state) =>
+      cards.filter((card) => shows(state, shown, card)).sort((a, b) => isOther(a) - isOther(b)),
+    ),
+  );
 }
 
 /** Whether the session, once opened, shows a card that is neither sent nor dismissed. */

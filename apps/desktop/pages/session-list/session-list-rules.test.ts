@@ -97,6 +97,9 @@ test('the row of an automation leads to unread news, the open run or the latest,
   expect(rows()).toMatchObject([{ id: 'b', hasUnread: true }, { id: 'c' }]);
   runs[1] = { ...runs[1]!, hasUnread: true };
   expect(rows('a')).toMatchObject([{ id: 'b' }, { id: 'c' }]);
+  // A draft of the earlier run has been sent since.
+  runs.push(session('d', { triggeredBy, createdAt: 1, lastMessageAt: 2.5, preview: 'Cy is ill.' }));
+  expect(rows()).toMatchObject([{ id: 'd' }, { id: 'c' }]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { cn } from '../../ui/cn';
 import { isDoublePress } from '../../ui/double-press';
 import { IconButton } from '../../ui/icon-button';
+import { useNow } from '../../ui/use-now';
 import type { ActionCardRenderProps } from '../render-props';
 import { cardMoves, useCardMoves } from './card-moves';
 import type { CardSendState } from './card-send-state';
@@ -16,12 +17,32 @@ interface CardTitleRowProps {
   className?: string;
 }
 
+/** Says from when a draft is that has waited overnight. The next run of an automation may have drafted the same anew. */
+function DraftedOn({ time }: { time: Date }) {
+  const now = new Date(useNow());
+  if (time.toDateString() === now.toDateString()) return null;
+  const isOfThisYear = time.getFullYear() === now.getFullYear();
+  return (
+    <time
+      dateTime={time.toISOString()}
+      title={`Drafted ${time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}`}
+      className="shrink-0 font-normal text-muted-foreground text-xs"
+    >
+      {time.toLocaleDateString(undefined, {
+        month: 'short',
+        day: 'numeric',
+        ...(!isOfThisYear && { year: 'numeric' }),
+      })}
+    </time>
+  );
+}
+
 /** A pill and its open card are different elements, so a toggle hands the focus from the one to the other. */
 let toggledCardId: string | undefined;
 
 /** The whole of a pill, and the top of an open card. All of it but the dismiss button toggles the card. */
 export function CardTitleRow({ host, state, icon, title, status, className }: CardTitleRowProps) {
-  const { id } = host.card;
+  const { id, createdAt } = host.card;
   const toggle = useRef<HTMLButtonElement>(null);
   useCardMoves();
   useLayoutEffect(() => {
@@ -46,6 +67,7 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         <span dir="auto" title={title} className="min-w-0 flex-1 truncate">
           {title}
         </span>
+        <DraftedOn time={createdAt} />
         {status}
       </button>
       <IconButton

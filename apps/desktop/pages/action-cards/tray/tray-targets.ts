@@ -2,10 +2,14 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { isSendStarted } from '../card-handlers';
 import { isActionCardSendable } from '../sendable';
 
-/** The card to open once `sentId` is on its way: the next that can be sent, wrapping to the front. */
-export function nextSendableCardId(cards: readonly ActionCard[], sentId: string): string | null {
-  const at = cards.findIndex(({ id }) => id === sentId);
-  const others = [...cards.slice(at + 1), ...cards.slice(0, Math.max(at, 0))];
+/**
+ * The card to open once `sent` is on its way: the next of the same chat that can be sent, wrapping to the front. What an
+ * earlier run has drafted may be out of date.
+ */
+export function nextSendableCardId(cards: readonly ActionCard[], sent: ActionCard): string | null {
+  const drafted = cards.filter(({ sessionId }) => sessionId === sent.sessionId);
+  const at = drafted.findIndex(({ id }) => id === sent.id);
+  const others = [...drafted.slice(at + 1), ...drafted.slice(0, Math.max(at, 0))];
   return others.find((card) => isActionCardSendable(card) && !isSendStarted(card.id))?.id ?? null;
 }
 

@@ -17,6 +17,10 @@ interface AutomationRunGroup {
 /** The start of what a run has found out, or else of what was said last. */
 export const runResult = ({ description, preview }: SessionListMeta) => description ?? preview;
 
+/** The latest begun first. Sending what an earlier one has drafted does not make that the latest. */
+const compareRuns = (a: SessionListMeta, b: SessionListMeta) =>
+  (b.createdAt ?? 0) - (a.createdAt ?? 0) || compareSessions(a, b);
+
 /** The sessions that the workspace's automations generated, with the most recently active automation first. */
 export function groupAutomationRuns(
   sessions: Iterable<SessionListMeta>,
@@ -26,7 +30,7 @@ export function groupAutomationRuns(
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId && session.triggeredBy);
   return [...Map.groupBy(own, ({ triggeredBy }) => triggeredBy?.automationId)]
     .flatMap(([automationId, runs]) => {
-      const active = runs.sort(compareSessions).filter(({ isArchived }) => !isArchived);
+      const active = runs.sort(compareRuns).filter(({ isArchived }) => !isArchived);
       const worthwhile = active.filter((run) => !isNothingNew(runResult(run)));
       const latest = worthwhile[0] ?? active[0] ?? runs[0];
       if (!automationId || !latest) return [];
