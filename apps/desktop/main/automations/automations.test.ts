@@ -16,6 +16,7 @@ import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { markSessionRead } from '../sessions/metadata/read-marks';
 import { renameSession } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
@@ -528,18 +529,26 @@ test('until one is completed, every run is told when the schedule began, also on
     expect(raw).toMatch(/No run has been completed yet, and the schedule began on Mar 5, 2026, \d+:30/);
 });
 
-test('what the user has stopped is not made up for', async () => {
+test('what the user has stopped is not made up for, unlike a run that ended as earlier ones were archived', async () => {
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
-  app.model.script([stall()]);
+  app.model.script(stall(), stall());
   await service.tick(at('10:30'));
-  await service.tick(at('13:00'));
-  await eventually(() => expect(app.model.turns).toHaveLength(1));
-  await app.manager.cancelProcessing(service.listRuns(workspaceId, id)[0]!.sessionId!);
-  await eventually(() => expect(service.listRuns(workspaceId, id)[0]?.status).toBe('failed'));
-  await service.tick(at('14:00'));
-  await app.settled(2);
-  expect(app.model.turns.at(-1)?.raw).toMatch(/the user has stopped, which were due on: Mar 5, 2026, \d+:00/);
+  const endings = [
+    (run: string) => app.manager.cancelProcessing(run),
+    (run: string) => archiveSession(app.manager.context, run),
+  ];
+  for (const [index, end] of endings.entries()) {
+    await service.tick(at(`${13 + index}:00`));
+    await eventually(() => expect(app.model.turns).toHaveLength(index + 1));
+    await end(service.listRuns(workspaceId, id)[0]!.sessionId!);
+    await eventually(() => expect(service.listRuns(workspaceId, id)[0]?.status).toBe('failed'));
+  }
+  await service.tick(at('15:00'));
+  await app.settled(3);
+  expect(app.model.turns.at(-1)?.raw).toMatch(
+    /the user has stopped, which were due on: Mar 5, 2026, \d+:00[^;]+\./,
+  );
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

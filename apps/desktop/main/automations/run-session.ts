@@ -20,6 +20,7 @@ export type RunSessions = Pick<
   'createSession' | 'getSessions' | 'setSessionSchedule' | 'sendMessage' | 'events' | 'canReachModel'
 >;
 
+/** By the user. A sign-out or the archiving of earlier runs ends a run, too, but nobody meant that it should not be done. */
 const STOPPED = 'The agent was stopped before it had finished.';
 /** Of a monthly automation, a year. */
 const MAX_EARLIER_RUNS = 12;
@@ -140,9 +141,10 @@ export async function runPromptToEnd(
       unattended: true,
     });
     if (blockedReason) throw new Error(blockedReason);
-    const { reason, errorMessage, errorTitle } = await ended.promise;
+    const { reason, errorMessage, errorTitle, interruptedBy } = await ended.promise;
     if (reason === 'error') throw new Error(errorMessage ?? errorTitle);
-    if (reason === 'interrupted') throw new Error(STOPPED);
+    if (interruptedBy === 'user_stop') throw new Error(STOPPED);
+    if (reason === 'interrupted') throw new Error('The agent was interrupted before it had finished.');
   } finally {
     stopListening();
   }
