@@ -50,9 +50,13 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
     [metaMap, workspaceId, hasTasks, openId, sessionFilter, evaluateViews],
   );
 
+  /** The row of an automation is the place of its open run also while it leads to later news. */
   function visibleIds(): string[] {
     const groups = groupSessionsByLabel(filteredSessionMetas, labels, sessionGroupBy);
-    return (groups?.visualItems ?? filteredSessionMetas).map(({ id }) => id);
+    const openAutomation = openId && metaMap.get(openId)?.triggeredBy?.automationId;
+    return (groups?.visualItems ?? filteredSessionMetas).map(({ id, triggeredBy }) =>
+      openId && triggeredBy?.automationId === openAutomation ? openId : id,
+    );
   }
 
   const handleArchiveSession = useStableCallback((...sessionIds: string[]) => {
