@@ -32,7 +32,7 @@ export interface ProjectsResource {
 }
 
 export interface ReviewItemsResource {
-  /** The newest 50 that are unread. */
+  /** Those that are unread. */
   list: { params: InWorkspace; result: ReviewItem[] };
   run: { params: ReviewItemCommand; result: unknown };
 }
