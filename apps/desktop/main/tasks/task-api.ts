@@ -4,7 +4,7 @@ import {
   preparedTaskExecutionSchema,
 } from '@ostral/core/tasks/prepared-delivery';
 import { type NewProject, type ProjectPatch, taskProjectSchema } from '@ostral/core/tasks/project';
-import { type NewReviewItem, reviewItemSchema } from '@ostral/core/tasks/review-item';
+import { MAX_DISMISSED_AT_ONCE, type NewReviewItem, reviewItemSchema } from '@ostral/core/tasks/review-item';
 import {
   dueScheduledDispatchSchema,
   type NewScheduledDispatch,
@@ -120,8 +120,13 @@ export function createTaskApi(backendFetch: BackendFetch) {
     createReviewItem: (body: NewReviewItem) => post('/review-items', reviewItemSchema, { body }),
     dismissReviewItem: (workspaceId: string, id: string) =>
       post('/review-items/{id}/dismiss', reviewItemSchema, { id, body: { workspaceId } }),
-    dismissReviewItems: (workspaceId: string, ids: string[]) =>
-      post('/review-items/dismiss-bulk', z.unknown(), { body: { workspaceId, ids } }),
+    async dismissReviewItems(workspaceId: string, ids: string[]): Promise<BackendAnswer<unknown>> {
+      for (let start = 0; ; start += MAX_DISMISSED_AT_ONCE) {
+        const body = { workspaceId, ids: ids.slice(start, start + MAX_DISMISSED_AT_ONCE) };
+        const answer = await post('/review-items/dismiss-bulk', z.unknown(), { body });
+        if (answer.kind !== 'data' || start + MAX_DISMISSED_AT_ONCE >= ids.length) return answer;
+      }
+    },
 
     listScheduledDispatches: (workspaceId: string, query: { status?: string; limit: number }) =>
       get(SCHEDULED_DISPATCHES, scheduledTaskDispatchSchema.array(), { query: { workspaceId, ...query } }),

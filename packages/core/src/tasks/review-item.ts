@@ -46,14 +46,18 @@ export const newReviewItemSchema = z.object({
 });
 export type NewReviewItem = z.output<typeof newReviewItemSchema>;
 
+const dismissedIds = z.array(z.uuid()).min(1);
+export const MAX_DISMISSED_AT_ONCE = 200;
+
+/** For the backend. */
 export const bulkDismissalSchema = z.object({
   workspaceId: z.uuid(),
-  ids: z.array(z.uuid()).min(1).max(200),
+  ids: dismissedIds.max(MAX_DISMISSED_AT_ONCE),
 });
 
 export const reviewItemCommandSchema = z.discriminatedUnion('action', [
   z.object({ action: z.literal('dismiss'), workspaceId: z.uuid(), id: z.uuid() }),
-  bulkDismissalSchema.extend({ action: z.literal('dismiss-bulk') }),
+  z.object({ action: z.literal('dismiss-bulk'), workspaceId: z.uuid(), ids: dismissedIds }),
   newReviewItemSchema.omit({ slackDetails: true }).extend({ action: z.literal('create') }),
 ]);
 export type ReviewItemCommand = z.output<typeof reviewItemCommandSchema>;

@@ -84,8 +84,11 @@ test('review items are listed newest first until they are dismissed', async () =
   await run({ action: 'dismiss', id: three?.id });
   await run({ action: 'dismiss-bulk', ids: [two?.id] });
   expect(await list()).toMatchObject([{ title: 'One' }]);
-  for (let count = 1; count <= 50; count++) await run({ action: 'create', title: 'More', body: 'Details' });
-  expect(await list()).toHaveLength(51);
+  for (let count = 1; count <= 200; count++) await run({ action: 'create', title: 'More', body: 'Details' });
+  const all = await list();
+  expect(all).toHaveLength(201);
+  await run({ action: 'dismiss-bulk', ids: all.map(({ id }) => id) });
+  expect(await list()).toEqual([]);
 });
 
 test('pending follow-ups are listed from the next one on, and failed ones from the last until the user lets them be', async () => {
