@@ -93,6 +93,8 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
     .getByRole('button', { name: 'Dismiss action' })
     .click();
   await expect(tray).not.toContainText('+15550100123');
+  await page.getByText('Action Dismissed').click();
+  await expect(page.locator('details[open]')).toContainText('Mailed.');
 
   await tray.getByRole('button', { name: 'Reply to Bo Berg' }).click();
   await expect(tray).toContainText('Reply to Bo Berg <bo@example.com>, Cc: cy@example.com');

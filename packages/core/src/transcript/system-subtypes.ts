@@ -62,12 +62,14 @@ export interface SystemEntryFields {
           executed_at: string;
           awaitedReplyNote?: string;
           callId?: string;
-          /** What went out, as it did: its addresses and files, and its text. Absent in older rows. */
-          header?: string;
-          message?: string;
         }
       | { resolution: 'dismissed'; dismissed_at: string; isUnconfirmed?: boolean }
-    ) & { changedByUser?: string[] };
+    ) & {
+      changedByUser?: string[];
+      /** What went out, or would have: its addresses and files, and its text. Absent in older rows. */
+      header?: string;
+      message?: string;
+    };
   /** `outcome` is "timeout" when the waiting window elapsed, otherwise what the backend reported. */
   awaited_reply_resolution: ActionCardFields & { outcome: string; body?: string };
   task_contract_confirmation: { requestId: string } & TaskContractFields;

@@ -81,7 +81,7 @@ describe('sending', () => {
           wakesAgent: true,
           awaitedReplyNote: expect.stringContaining('is armed'),
           replyAwaitedUntil: expect.any(Number),
-          sent: {
+          content: {
             header: expect.stringMatching(
               /^From: ada@example.com\nTo: bo@example.com\nCc: cy@example.com, di@example.com\nSubject: Lunch\nFiles: menü 1.txt \(.*ostral-test-.*\)$/,
             ),
@@ -660,7 +660,10 @@ test('a double dismissal tells the session once, without waking it', async () =>
   await cards.connect('gmail');
   const card = await cards.draft('gmail_send', NEW_MAIL);
   await Promise.all([cards.run(card, { action: 'dismiss' }), cards.run(card, { action: 'dismiss' })]);
-  expect(cards.notices).toMatchObject([{ resolution: 'dismissed', wakesAgent: false }]);
+  const content = { message: NEW_MAIL.message };
+  await expect
+    .poll(() => cards.notices)
+    .toMatchObject([{ resolution: 'dismissed', wakesAgent: false, content }]);
 });
 
 test('the session hears of a change of account, and of a dismissed card that may have gone out', async () => {
@@ -671,9 +674,9 @@ test('the session hears of a change of account, and of a dismissed card that may
   await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
   await cards.run(card, { action: 'send' });
   await cards.run(card, { action: 'dismiss' });
-  expect(cards.notices).toMatchObject([
-    { resolution: 'dismissed', isUnconfirmed: true, changedByUser: ['account to gmail-2'] },
-  ]);
+  await expect
+    .poll(() => cards.notices)
+    .toMatchObject([{ resolution: 'dismissed', isUnconfirmed: true, changedByUser: ['account to gmail-2'] }]);
 });
 
 test('a sent card is watched until the watch is cancelled, and a backend that reads no inbox says so', async () => {

@@ -342,9 +342,7 @@ export class ActionCardService {
         ...(changedByUser.length > 0 && { changedByUser }),
         ...(callId && { callId }),
         ...(awaitedReplyNote && { awaitedReplyNote }),
-        ...(resolution === 'executed' && {
-          sent: describeSent(card, await this.nameAccount(card), folderOf),
-        }),
+        content: describeSent(card, await this.nameAccount(card), folderOf),
         ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),
       });
     } catch (error) {

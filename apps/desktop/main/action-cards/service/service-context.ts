@@ -25,7 +25,7 @@ export interface ResolutionNotice {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
-  sent?: SentText;
+  content?: SentText;
 }
 
 export interface HookContexts {

@@ -21,7 +21,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
-  sent?: { header?: string; message?: string };
+  content?: { header?: string; message?: string };
 }
 
 export interface AwaitedReplyResolutionEvent extends CardEvent {
@@ -68,7 +68,6 @@ export async function dispatchSystemEvent(
           executed_at: now,
           ...(awaitedReplyNote && { awaitedReplyNote }),
           ...(callId && { callId }),
-          ...event.sent,
         }
       : { resolution, dismissed_at: now, ...(isUnconfirmed && { isUnconfirmed }) };
   await commitSystemEvent(
@@ -78,6 +77,7 @@ export async function dispatchSystemEvent(
       ...cardRow(session, event),
       subtype: 'action_card_resolution',
       ...details,
+      ...event.content,
       ...(title && { title }),
       ...(changedByUser && { changedByUser }),
     },

@@ -10,12 +10,12 @@ import { SYSTEM_PANEL } from './system-row';
 export type SentCardEntry = Extract<SystemEntry<'action_card_resolution'>, { resolution: 'executed' }>;
 
 interface SentTextDetailsProps {
-  entry: SentCardEntry;
+  entry: SystemEntry<'action_card_resolution'>;
   /** The row that opens them. */
   children: ReactNode;
 }
 
-/** What went out, as it did: the agent's draft further up may say something else. */
+/** What went out, or was dismissed, as it was by then: the agent's draft further up may say something else. */
 export function SentTextDetails({ entry: { action_kind, header, message }, children }: SentTextDetailsProps) {
   if (!header && !message) return children;
   // Only a mail's editor writes Markdown.

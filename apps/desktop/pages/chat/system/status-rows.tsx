@@ -62,12 +62,13 @@ export function ActionCardResolutionRow({ entry }: SystemRowProps<'action_card_r
     entry.resolution === 'executed'
       ? ({ icon: <Check className="text-success" />, badge: executed, variant: 'success' } as const)
       : { icon: <X />, badge: 'Action Dismissed' };
-  const row = (
-    <BadgeRow subtype={entry.subtype} {...look}>
-      {entry.title ?? display}
-    </BadgeRow>
+  return (
+    <SentTextDetails entry={entry}>
+      <BadgeRow subtype={entry.subtype} {...look}>
+        {entry.title ?? display}
+      </BadgeRow>
+    </SentTextDetails>
   );
-  return entry.resolution === 'executed' ? <SentTextDetails entry={entry}>{row}</SentTextDetails> : row;
 }
 
 export function AwaitedReplyResolutionRow({ entry }: SystemRowProps<'awaited_reply_resolution'>) {
