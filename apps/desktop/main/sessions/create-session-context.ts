@@ -103,6 +103,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
         message: queued.content,
         storedAttachments: queued.storedAttachments,
         options: { ...queued.options, priority },
+        writtenAt: queued.queuedAt,
         queued,
       }),
   };

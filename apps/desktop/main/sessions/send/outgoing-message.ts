@@ -18,6 +18,8 @@ export interface OutgoingMessage {
   options: SendMessageOptions;
   /** The row of an earlier attempt, whose place it takes. */
   replaces?: string;
+  /** When the user wrote it, where it has waited since. */
+  writtenAt?: number | string;
   /** Its place in the queue, which it keeps until it has become a row. */
   queued?: PendingInput;
 }

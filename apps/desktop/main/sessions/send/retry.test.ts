@@ -73,7 +73,7 @@ test('a message that could not be sent goes after a restart with all that the ag
   await app.restart();
   await app.manager.retryLastMessage(session.id);
   await app.settled(2);
-  expect(app.model.turns.at(-1)?.raw).toMatch(/For 28 January.*Write the letters/);
+  expect(app.model.turns.at(-1)?.raw).toMatch(/For 28 January.*has waited until now.*Write the letters/);
 });
 
 test('a goal that failed at once is retried', async () => {

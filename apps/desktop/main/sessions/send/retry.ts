@@ -102,6 +102,7 @@ function asOutgoing(
     message: visibleSessionEntryText(message),
     storedAttachments: attachments,
     replaces: message.uuid,
+    writtenAt: message.timestamp,
     options: { internalCaller: true, badges, isFromUser: mayNameFiles, modelContextBlocks },
   };
 }

@@ -26,6 +26,7 @@ import { syncDesktopSessionRegistryForSessionInstance } from './backend-registra
 import { describeChangedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
 import { describeChangedRecords } from './changed-records';
+import { describeWait } from './describe-wait';
 import { dropAgentOfFormerFolder } from './drop-agent';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
@@ -155,17 +156,6 @@ function describeMissingFiles({ options: { missingFiles = [] } }: SessionTurnReq
   return [createOstralContextBlock('missing_files', text)];
 }
 
-/** The agent would take a "yes" for the answer to its latest question, which the user had not seen. */
-function describeWait({ queued }: SessionTurnRequest): OstralContextBlock[] {
-  if (!queued) return [];
-  const writtenAt = new Date(queued.queuedAt).toLocaleString('en-US', {
-    dateStyle: 'full',
-    timeStyle: 'long',
-  });
-  const text = `The message below was written on ${writtenAt} and has waited until now. So a day such as "tomorrow" counts from then, a "yes" or "the second one" is about what you had said by then, and what the user wrote later may have reached you first and still holds. Where it matters and is in doubt, ask.`;
-  return [createOstralContextBlock('waited', text)];
-}
-
 /** Without a chosen folder, a chat works in its own. */
 const folderOf = (session: SessionInstance) =>
   session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
@@ -265,7 +255,8 @@ export async function prepareTurn(
     ...(await currentTask),
     ...lostFolder,
     ...changedFiles,
-    ...(request.takesContext ? [...describeMissingFiles(request), ...describeWait(request)] : []),
+    ...(request.takesContext ? describeMissingFiles(request) : []),
+    ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt)] : []),
     ...changedCards,
     ...(changedRecords?.contextBlocks ?? []),
     ...missingServers,

@@ -1,5 +1,5 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
-import type { PendingInput, SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { TurnTelemetryRecord } from '../telemetry/turn-telemetry';
 import type { TurnMessage } from './turn-message';
@@ -14,8 +14,8 @@ export interface SessionTurnRequest extends TurnMessage {
   storedAttachments?: StoredAttachment[];
   /** The row of an earlier attempt, whose place the message takes. */
   replaces?: string;
-  /** Its place in the queue, if it had one. */
-  queued?: PendingInput;
+  /** When the user wrote it, where it has waited since. */
+  writtenAt?: number | string;
   options: SendMessageOptions;
   isHeartbeatSweep: boolean;
   isUnattended: boolean;
