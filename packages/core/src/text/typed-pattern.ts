@@ -9,9 +9,10 @@ const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th
 );
 const SPELT = new Map(SPELLINGS.flatMap(([keys, ...signs]) => signs.map((sign) => [sign, keys])));
 
-/** Which of them stands where in a figure differs from country to country, and those of its thousands are often not typed. */
+/** Which of them stands where in a figure differs from country to country, and those of its thousands are often left out. */
 const DIVIDER = "[.,'’\u00a0\u202f]";
 const FIGURE_PIECES = [
+  String.raw`(?<thousands>(?<=\d)[.,'’](?=\d{3}(?!\d)))`,
   String.raw`(?<divider>(?<=\d)[.,'’](?=\d))`,
   String.raw`(?<beforeThousand>\d(?=(?:\d{3})+(?!\d)))`,
 ];
@@ -50,6 +51,7 @@ export function typedPattern(text: string, between = ''): string {
   const pieces = [...toLetters(text).matchAll(PIECE)];
   return pieces
     .map(({ 0: piece, groups }, index) => {
+      if (groups?.thousands) return `${DIVIDER}?`;
       if (groups?.divider) return DIVIDER;
       if (groups?.beforeThousand) return `${piece}${DIVIDER}?`;
       // "Preus" is on its way to "Preuss".
