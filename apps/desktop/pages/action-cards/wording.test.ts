@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { describeRecurrenceRule, formatEventTimeRange } from './calendar/event-wording';
+import { describeRecurrenceRule, formatEventTimeRange, isEventOver } from './calendar/event-wording';
 import { formatRelativeTimeAgo } from './review-queue/card-items';
 import { formatWatcherExpiry } from './watchers/format-watcher-expiry';
 
@@ -89,4 +89,14 @@ test.each([
   vi.stubEnv('TZ', 'Europe/Berlin');
   onTestFinished(() => void vi.unstubAllEnvs());
   expect(formatEventTimeRange(start, end, zone).replace(/\s/g, ' ')).toBe(shown);
+});
+
+test.each([
+  ['2026-01-05T10:00', 'Europe/London', '09:59Z', '10:00Z'],
+  ['2026-01-05T10:00:00', 'Asia/Tokyo', '00:59Z', '01:00Z'],
+  ['2026-01-05T10:00:00+01:00', 'Asia/Tokyo', '08:59Z', '09:00Z'],
+  ['2026-01-05', 'Asia/Tokyo', '2026-01-04T14:59Z', '2026-01-04T15:00Z'],
+])('an event that ends at %s in %s is over from then on', (end, zone, ...times) => {
+  const [before, after] = times.map((time) => Date.parse(time.includes('T') ? time : `2026-01-05T${time}`));
+  expect([before!, after!].map((now) => isEventOver(end, zone, now))).toEqual([false, true]);
 });

@@ -1,11 +1,12 @@
 import { textOf } from '@ostral/core/json/loose-values';
 import { CalendarDays } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useNow } from '../../ui/use-now';
 import { SendingAccount } from '../accounts/sending-account';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
 import type { BrandedCardProps } from '../render-props';
-import { describeRecurrenceRule, formatEventTimeRange, guestInitials } from './event-wording';
+import { describeRecurrenceRule, formatEventTimeRange, guestInitials, isEventOver } from './event-wording';
 
 const NOTIFICATIONS = new Map<unknown, string>([
   ['all', 'All guests'],
@@ -72,6 +73,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
   const end = trimmed(params.end_time);
   const timezone = trimmed(params.timezone);
   const description = trimmed(params.description);
+  const isOver = isEventOver(end, timezone, useNow());
   return (
     <ActionCardFrame
       host={host}
@@ -89,7 +91,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
       </h3>
       <CalendarDetailSection
         rows={{
-          When: formatEventTimeRange(start, end, timezone),
+          When: `${formatEventTimeRange(start, end, timezone)}${isOver ? ' (in the past)' : ''}`,
           Timezone: timezone.replaceAll('_', ' ') || 'Calendar default',
           Repeats: textList(params.recurrence)
             .map((rule) => describeRecurrenceRule(rule, timezone, start))

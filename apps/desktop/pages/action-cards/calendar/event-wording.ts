@@ -72,6 +72,16 @@ function wallClock(text: string, eventZone: string) {
   };
 }
 
+/** A draft can wait until its event is over, and the invitation would still go out. */
+export function isEventOver(endText: string, eventZone: string, now: number): boolean {
+  const [, day, time = '00:00', offset] = ISO_TIME.exec(endText) ?? [];
+  if (!day) return false;
+  if (offset) return Date.parse(`${day}T${time}${offset}`) <= now;
+  // In Swedish, a time is written as in ISO 8601.
+  const timeZone = isTimeZone(eventZone) ? eventZone : undefined;
+  return `${day} ${time}` <= new Date(now).toLocaleString('sv', { timeZone });
+}
+
 export function formatEventTimeRange(startText: string, endText: string, eventZone = ''): string {
   if (!startText || !endText) return 'Missing time';
   const start = wallClock(startText, eventZone);
