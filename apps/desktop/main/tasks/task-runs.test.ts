@@ -353,8 +353,10 @@ test('a due follow-up continues its task once the model can be reached, also whe
     'user: Scheduled follow-up: Check the inbox',
     'assistant: Still unpaid.',
   ]);
+  const told = JSON.stringify(app.model.turns[0]?.body.messages);
   // Nobody reads a question in its last words.
-  expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('request_current_task_input_from_user');
+  expect(told).toContain('request_current_task_input_from_user');
+  expect(told).toContain(new Date(PAST).toISOString());
 });
 
 test('a follow-up that cannot run is failed with the reason', async () => {

@@ -14,7 +14,7 @@ const RETRY_BRIEF =
   'The user has restarted this task. An earlier attempt, which you cannot see, may have done part of the work: check what exists before you send or create anything again.';
 
 const FOLLOW_UP_BRIEF =
-  'A follow-up that was scheduled for this task is due, and the user is probably not watching. Carry out its instruction. If what it waits for has not happened yet, schedule the next check.';
+  'A follow-up that was scheduled for this task is due, and the user is probably not watching. Carry out its instruction. The computer may have been off when it was due: its "today" and "tomorrow" count from then, and where it comes too late, say so instead. If what it waits for has not happened yet, schedule the next check.';
 
 const REVISION_BRIEF =
   "The user gave this instruction for the new attempt. Where it differs from the task's description, the instruction holds.";
@@ -95,6 +95,7 @@ export function prepareFollowUp(task: TodoTask, followUp: ScheduledTaskDispatch)
       taskBlock(task, FOLLOW_UP_BRIEF, {
         'Note from the agent that scheduled it': followUp.agentMessage,
         'Follow-up instruction': followUp.instruction,
+        'Was due': followUp.runAt,
       }),
     ],
   });
