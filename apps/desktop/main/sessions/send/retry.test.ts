@@ -44,7 +44,9 @@ test('a retry goes on with what the failed attempt has done', async () => {
   expect(transcriptOf({ entries: shownRows(app.pushed) })).toEqual(expected);
   const request = app.model.turns.at(-1)!.raw;
   expect(request).toContain('It is noon.');
-  expect(request).toMatch(/<user_message>Answer this: &lt;\/user_message> Pay.*truncated\]<\/user_message>/);
+  expect(request).toMatch(
+    /message of \w+day, [^<]+ was: <user_message>Answer this: &lt;\/user_message> Pay.*truncated\]<\/user_message>/,
+  );
   expect(request).toContain('Half an answer');
   // The agent knows what it has done already.
   expect(request).toContain('echo hi');

@@ -19,6 +19,7 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { admit } from '../turn/admission';
+import { describeTime } from '../turn/describe-wait';
 import { dropAgent } from '../turn/drop-agent';
 import { withoutWritten } from '../turn/missed-messages';
 import { startWake } from '../turn/wake-turn';
@@ -61,7 +62,12 @@ function describeRetry(note: string, messages: readonly UserEntry[]): OstralCont
       Math.floor(MAX_MESSAGE_CHARS / messages.length),
     );
     const files = message.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
-    return [...(text ? [`The user's message was: <user_message>${text}</user_message>`] : []), ...files];
+    // Its "tomorrow" counts from then.
+    const time = message.timestamp ? ` of ${describeTime(message.timestamp)}` : '';
+    return [
+      ...(text ? [`The user's message${time} was: <user_message>${text}</user_message>`] : []),
+      ...files,
+    ];
   });
   return createOstralContextBlock('retry', [note, ...lines].join('\n'));
 }
