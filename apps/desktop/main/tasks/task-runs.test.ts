@@ -55,7 +55,9 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   const [session, ...others] = app.manager.context.sessions.list();
   expect(others).toEqual([]);
   expect(session).toMatchObject({ todoTaskId: task.id, hidden: true });
-  expect(JSON.stringify(app.model.turns[0]?.body.messages)).toContain('Near the station.');
+  const begun = JSON.stringify(app.model.turns[0]?.body.messages);
+  expect(begun).toContain('Near the station.');
+  expect(begun).toContain(task.createdAt);
   expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
 
   await app.turn(session!, 'Friday,\n\nplease');

@@ -39,6 +39,7 @@ function block(kind: 'task_start' | 'task_contract_revision', brief: string, sec
 function taskBlock(task: TodoTask, brief: string, request: Sections = {}) {
   return block('task_start', brief, {
     Task: `${onOneLine(task.title)}\nTask id: ${task.id}`,
+    'Added (a "tomorrow" in it counts from then)': task.createdAt,
     'Planned for': localDueTime(task.scheduledAt),
     ...request,
     'Why it matters': task.rationale,
