@@ -19,7 +19,7 @@ import { automationResult, confirmationResult, DELETED, toListEntry, toToolView 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
 interface WorkspaceAutomations {
   getStore(): Pick<AutomationStore, 'workspaceRootPath' | 'list' | 'get' | 'getLatestTerminalRuns'>;
-  create(input: unknown): Automation;
+  create(input: object): Automation;
   update(id: string, input: unknown): Automation;
   delete(id: string): Automation;
 }

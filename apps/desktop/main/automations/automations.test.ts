@@ -9,6 +9,7 @@ import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
+import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -396,6 +397,25 @@ test('automations stay in the folder in which they have worked when the workspac
   expect(await runIn(unused)).toBe(moved);
 });
 
+test.each([
+  ['the folder of the chat in which it was set up', true],
+  ['folders of its own, where that chat has none', false],
+])('an automation works in %s', async (_, hasFolder) => {
+  const { app, service, workspaceId, root } = await setUp();
+  app.manager.connect({ automationService: service });
+  const [usual, berg] = [tempDir(), tempDir()];
+  saveWorkspaceConfig(root, { ...loadWorkspaceConfig(root)!, defaults: { workingDirectory: usual } });
+  const chat = await app.create({ workingDirectory: hasFolder ? berg : 'none' });
+  const statement = { name: 'Statement', prompt: 'Write the statement', cron: '0 9 1 * *' };
+  app.model.script(toolUse('mcp__automations__create_automation', statement), 'It is set up.');
+  await app.turn(chat, 'Do this every month');
+  const { sessionId } = await service.run(workspaceId, service.list(workspaceId)[0]!.id);
+  await app.settled(2);
+  expect(app.manager.context.sessions.require(sessionId!).workingDirectory).toBe(
+    hasFolder ? berg : undefined,
+  );
+});
+
 test('a deleted label goes from the automations, too, whose chats would get the next one of its id', async () => {
   const { app, service, workspaceId } = await setUp();
   const labels = createLabelsHandler({
@@ -557,7 +577,7 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
   const { id } = service.create(workspaceId, HOURLY);
   const { sessionId } = await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
-  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
   expect((await tools.call('list_automations')).text).toMatch(/"lastRun":{"status":"running","at":"2[\d-]+T/);
   await app.manager.cancelProcessing(sessionId!);
   await service.run(workspaceId, id);
@@ -571,7 +591,7 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
 
 test('the agent saves or enables a frequent schedule only with the confirmation', async () => {
   const { service, changes, workspaceId, root } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
   const call = async (name: string, args?: Record<string, unknown>) =>
     JSON.parse((await tools.call(name, args)).text);
   const hourly = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *' };
@@ -606,7 +626,7 @@ test('the agent saves or enables a frequent schedule only with the confirmation'
 
 test('the agent creates an automation that runs, and one unreadable schedule hides nothing else', async () => {
   const { service, workspaceId, root } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
   const call = async (name: string, args?: Record<string, unknown>) =>
     JSON.parse((await tools.call(name, args)).text);
   const weekly = { name: 'Report', prompt: 'Write it', cron: '0 16 * * 5' };
@@ -633,7 +653,7 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
 
 test('an agent changes or deletes an automation only after it has read what the user made of it', async () => {
   const { service, workspaceId } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer(workspaceId));
+  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
   const call = async (name: string, args: object) => (await tools.call(name, { ...args })).text;
   const weekly = { name: 'Orders', prompt: 'Confirm new orders', cron: '0 16 * * 5' };
   const { id } = JSON.parse(await call('create_automation', weekly)).automation;

@@ -18,7 +18,7 @@ export interface SessionRuntimePorts {
   localMcp?: LocalMcpPort;
   managedCatalog?: ManagedCatalogPort;
   chromeBroker?: ChromeBrokerPort;
-  automationService?: RecordsPort<string>;
+  automationService?: RecordsPort<AutomationsServerContext>;
   tasksService?: RecordsPort<TasksServerContext>;
   filesService?: { createMcpServer(): ToolServer };
   actionCardService?: ActionCardPort;
@@ -32,6 +32,12 @@ interface RecordsPort<Context> {
 }
 
 export type ToolServer = McpSdkServerConfigWithInstance;
+
+/** The chat itself, whose folder can change. */
+export interface AutomationsServerContext {
+  workspace: { id: string };
+  workingDirectory?: string;
+}
 
 // Tasks and action cards
 

@@ -19,8 +19,9 @@ import { keepUserText } from './user-updates-block';
 export type TaskServiceResult<Data> =
   { ok: true; data: Data } | { ok: false; message: string; code?: string };
 
+/** `startedIn` is the session whose agent is to have the work begun at once. */
 export type TaskOrigin =
-  { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startWork: boolean };
+  { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startedIn?: string };
 
 interface Outcome {
   /** Completes "Failed to …". */
@@ -79,9 +80,9 @@ export class TaskOperations {
     );
     if (!created.ok) return created;
     let { data } = created;
-    if (from.origin === 'user' && from.startWork) {
+    if (from.origin === 'user' && from.startedIn) {
       try {
-        data = (await taskRunner.start(data.id)).item;
+        data = (await taskRunner.start(data.id, undefined, from.startedIn)).item;
         this.known.show(data.id, data);
       } catch (error) {
         mainLog.warn('[tasks] a created task was not started', { taskId: data.id, error });

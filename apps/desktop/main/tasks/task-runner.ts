@@ -21,7 +21,7 @@ interface TaskThread {
 
 type Intent = ExecutionRequest['intent'];
 
-/** What the user has chosen in a task's chat holds for the next one, too: another client's folder would get the work. */
+/** What the user has chosen in a chat holds for the one that goes on with its work: another client's folder would get that. */
 function choicesOf({ workingDirectory = 'none', model, effort, connectionBinding }: SessionInstance) {
   const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
   return { workingDirectory, model, effort, llmConnection };
@@ -40,12 +40,15 @@ export class TaskRunner {
 
   constructor(private readonly deps: TaskDeps) {}
 
-  /** A task that has a session already is answered with that one, which is told the instruction. */
-  start(id: string, instruction?: string): Promise<TaskRunResult> {
+  /**
+   * A task that has a session already is answered with that one, which is told the instruction. `startedIn` is the session
+   * whose agent starts the task.
+   */
+  start(id: string, instruction?: string, startedIn?: string): Promise<TaskRunResult> {
     const request = { intent: 'start', instruction } as const;
     return this.oneAtATime(id, request, async () => {
       const task = await this.fetchTask(id);
-      if (!task.sessionId) return this.launch(task, request);
+      if (!task.sessionId) return this.launch(task, request, startedIn);
       this.keepTodoSessionHidden(task);
       if (instruction) {
         const sent = await this.deps.sessionManager.sendMessage(task.sessionId, instruction);
@@ -200,7 +203,11 @@ export class TaskRunner {
   }
 
   /** On a failure the task is as it was, and the new session is gone. */
-  private async launch(task: TodoTask, request: ExecutionRequest): Promise<TaskRunResult> {
+  private async launch(
+    task: TodoTask,
+    request: ExecutionRequest,
+    startedIn: string | null = null,
+  ): Promise<TaskRunResult> {
     const { taskApi, sessionManager, broadcastInvalidation } = this.deps;
     const { intent, instruction } = request;
     const prepared = await dataOrThrow(
@@ -209,7 +216,7 @@ export class TaskRunner {
       { withBody: true },
     );
     const { session, humanText } = prepared.delivery;
-    const earlier = this.sessionOf(task);
+    const earlier = this.sessionOf({ sessionId: task.sessionId ?? startedIn });
     const { id: sessionId } = await sessionManager.createSession(session.workspaceId, {
       ...(earlier && choicesOf(earlier)),
       name: session.name,

@@ -170,6 +170,18 @@ test('a rerun works in the folder and with the model that were chosen for the ta
   await app.settled(1);
 });
 
+test('a task that an agent starts works in the folder and with the model that were chosen for its chat', async () => {
+  const app = await startTasks();
+  const { workspaceId } = app;
+  const chosen = { workingDirectory: tempDir(), model: 'claude-haiku-4-5' };
+  const { id: sessionId } = await app.create(chosen);
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId });
+  await tools.call('create_task', { title: 'Write to Berg', start_work: true });
+  await app.settled(1);
+  const started = app.manager.context.sessions.list().find(({ todoTaskId }) => todoTaskId);
+  expect(started).toMatchObject(chosen);
+});
+
 test('a rerun takes along what was typed for the task and never sent, also into a question', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Book the venue');

@@ -43,7 +43,7 @@ function materializeLocalClaudeSdkToolServer(
     case 'connectors':
       return createOstralCodeToolsMcpServer({ ...binding, backendFetch: need(services.backendFetch) });
     case 'automations':
-      return need(services.automationService).createMcpServer(binding.workspaceId, knownRecordsOf(session));
+      return need(services.automationService).createMcpServer(session, knownRecordsOf(session));
     case 'tasks':
       return need(services.tasksService).createMcpServer(
         taskContextFromContract(binding),

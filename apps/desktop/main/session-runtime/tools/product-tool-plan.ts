@@ -43,6 +43,7 @@ export interface ProductToolPlan {
 export interface ToolPlanSession {
   id: string;
   workspace: { id: string; rootPath: string };
+  workingDirectory?: string;
   todoTaskId?: string;
   sourceOverrides?: readonly string[];
   entries: readonly SessionEntry[];

@@ -161,7 +161,8 @@ export function createCreateTaskTools(context: TasksServerContext, { operations 
               .optional()
               .describe('True only when the user wants the work begun at once.'),
           },
-          (args) => create(args, { origin: 'user', startWork: args.start_work === true }),
+          (args) =>
+            create(args, { origin: 'user', startedIn: args.start_work ? context.sessionId : undefined }),
         ),
       ];
   }
