@@ -83,6 +83,6 @@ test("a local app's tools are there while it is connected, also for an agent at 
   await app.turn(session, 'And now?');
   expect(offered()).toEqual(new Set(['apple_notes']));
 
-  await app.turn(await app.create({ sourceOverrides: ['gmail'] }), 'Sort my mail');
+  await app.turn(await app.create({ sourceOverrides: ['gmail'] }), 'Sort my mail', { unattended: true });
   expect(offered()).toEqual(new Set());
 });
