@@ -7,7 +7,8 @@ import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/backgr
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-session-retention';
-import type { AutomationsServerContext, ToolServer } from '../session-runtime/ports';
+import type { ToolServer } from '../session-runtime/ports';
+import { type ChatPlace, chosenFolderOf } from '../sessions/chosen-folder';
 import type { SessionJanitor } from '../sessions/janitor/session-janitor';
 import { recordEventSpan } from '../telemetry/event-span';
 import { AutomationExecutor } from './automation-executor';
@@ -137,14 +138,13 @@ export class AutomationService {
     for (const { scheduler } of due) await scheduler.tick(now);
   }
 
-  createMcpServer(chat: AutomationsServerContext, known?: KnownRecords): ToolServer {
+  createMcpServer(chat: ChatPlace, known?: KnownRecords): ToolServer {
     const workspace = chat.workspace.id;
     return createAutomationsToolServer(
       {
         getStore: () => this.getWorkspace(workspace).store,
         // The instructions and workflows that its prompt counts on may lie there.
-        create: (input) =>
-          this.create(workspace, { workingDirectory: chat.workingDirectory ?? 'none', ...input }),
+        create: (input) => this.create(workspace, { workingDirectory: chosenFolderOf(chat), ...input }),
         update: (id, input) => this.update(workspace, id, input, 'agent'),
         delete: (id) => this.delete(workspace, id),
       },

@@ -19,7 +19,7 @@ import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { markSessionRead } from '../sessions/metadata/read-marks';
-import { renameSession } from '../sessions/metadata/session-settings';
+import { renameSession, updateWorkingDirectory } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 import type { SessionServices } from '../sessions/session-services';
 import { setUpWindows } from '../window/windows.fixture';
@@ -405,7 +405,9 @@ test.each([
   app.manager.connect({ automationService: service });
   const [usual, berg] = [tempDir(), tempDir()];
   saveWorkspaceConfig(root, { ...loadWorkspaceConfig(root)!, defaults: { workingDirectory: usual } });
-  const chat = await app.create({ workingDirectory: hasFolder ? berg : 'none' });
+  const chat = await app.create({ workingDirectory: berg });
+  // As "Reset" does.
+  if (!hasFolder) updateWorkingDirectory(app.manager.context, chat.id, getSessionPath(root, chat.id));
   const statement = { name: 'Statement', prompt: 'Write the statement', cron: '0 9 1 * *' };
   app.model.script(toolUse('mcp__automations__create_automation', statement), 'It is set up.');
   await app.turn(chat, 'Do this every month');
@@ -577,7 +579,7 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
   const { id } = service.create(workspaceId, HOURLY);
   const { sessionId } = await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(1));
-  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
+  const tools = await connectToolServer(service.createMcpServer({ id: 'chat', workspace: app.workspace }));
   expect((await tools.call('list_automations')).text).toMatch(/"lastRun":{"status":"running","at":"2[\d-]+T/);
   await app.manager.cancelProcessing(sessionId!);
   await service.run(workspaceId, id);
@@ -590,8 +592,8 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
 });
 
 test('the agent saves or enables a frequent schedule only with the confirmation', async () => {
-  const { service, changes, workspaceId, root } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
+  const { app, service, changes, root } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer({ id: 'chat', workspace: app.workspace }));
   const call = async (name: string, args?: Record<string, unknown>) =>
     JSON.parse((await tools.call(name, args)).text);
   const hourly = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *' };
@@ -625,8 +627,8 @@ test('the agent saves or enables a frequent schedule only with the confirmation'
 });
 
 test('the agent creates an automation that runs, and one unreadable schedule hides nothing else', async () => {
-  const { service, workspaceId, root } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
+  const { app, service, root } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer({ id: 'chat', workspace: app.workspace }));
   const call = async (name: string, args?: Record<string, unknown>) =>
     JSON.parse((await tools.call(name, args)).text);
   const weekly = { name: 'Report', prompt: 'Write it', cron: '0 16 * * 5' };
@@ -652,8 +654,8 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
 });
 
 test('an agent changes or deletes an automation only after it has read what the user made of it', async () => {
-  const { service, workspaceId } = await setUp();
-  const tools = await connectToolServer(service.createMcpServer({ workspace: { id: workspaceId } }));
+  const { app, service, workspaceId } = await setUp();
+  const tools = await connectToolServer(service.createMcpServer({ id: 'chat', workspace: app.workspace }));
   const call = async (name: string, args: object) => (await tools.call(name, { ...args })).text;
   const weekly = { name: 'Orders', prompt: 'Confirm new orders', cron: '0 16 * * 5' };
   const { id } = JSON.parse(await call('create_automation', weekly)).automation;

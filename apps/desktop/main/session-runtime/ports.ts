@@ -12,13 +12,14 @@ import type { WorkspaceId } from '@ostral/ids/kinds';
 import type { McpServerMap } from '@ostral/shared/agent/launch/mcp-servers';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
+import type { ChatPlace } from '../sessions/chosen-folder';
 
 /** The features that give a turn its servers. Each is optional: a turn runs without the ones that are absent. */
 export interface SessionRuntimePorts {
   localMcp?: LocalMcpPort;
   managedCatalog?: ManagedCatalogPort;
   chromeBroker?: ChromeBrokerPort;
-  automationService?: RecordsPort<AutomationsServerContext>;
+  automationService?: RecordsPort<ChatPlace>;
   tasksService?: RecordsPort<TasksServerContext>;
   filesService?: { createMcpServer(): ToolServer };
   actionCardService?: ActionCardPort;
@@ -32,12 +33,6 @@ interface RecordsPort<Context> {
 }
 
 export type ToolServer = McpSdkServerConfigWithInstance;
-
-/** The chat itself, whose folder can change. */
-export interface AutomationsServerContext {
-  workspace: { id: string };
-  workingDirectory?: string;
-}
 
 // Tasks and action cards
 

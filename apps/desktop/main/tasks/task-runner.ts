@@ -5,6 +5,7 @@ import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { chosenFolderOf } from '../sessions/chosen-folder';
 import { handOverDraft } from '../sessions/metadata/add-to-draft';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { releaseFromTask, renameSession } from '../sessions/metadata/session-settings';
@@ -22,9 +23,10 @@ interface TaskThread {
 type Intent = ExecutionRequest['intent'];
 
 /** What the user has chosen in a chat holds for the one that goes on with its work: another client's folder would get that. */
-function choicesOf({ workingDirectory = 'none', model, effort, connectionBinding }: SessionInstance) {
+function choicesOf(session: SessionInstance) {
+  const { model, effort, connectionBinding } = session;
   const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
-  return { workingDirectory, model, effort, llmConnection };
+  return { workingDirectory: chosenFolderOf(session), model, effort, llmConnection };
 }
 
 /** Turns a task into a working session: prepared by the backend, created here, recorded on the task, then sent. */

@@ -1,4 +1,5 @@
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { ChatPlace } from '../../sessions/chosen-folder';
 import type { ActionCardOffer, TasksServerContext } from '../ports';
 
 /** Which side owns a channel's logic. */
@@ -40,10 +41,7 @@ export interface ProductToolPlan {
   contracts: ProductToolContract[];
 }
 
-export interface ToolPlanSession {
-  id: string;
-  workspace: { id: string; rootPath: string };
-  workingDirectory?: string;
+export interface ToolPlanSession extends ChatPlace {
   todoTaskId?: string;
   sourceOverrides?: readonly string[];
   entries: readonly SessionEntry[];
