@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import type { RichInputHandle } from '../composer/rich-input/rich-input-handle';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
-import { isTypingTarget } from '../keyboard/typing';
+import { isTypingTarget, writesCharacter } from '../keyboard/typing';
 import { isFocusFree } from '../ui/focus-rest';
 
 interface TypeToFocusOptions {
@@ -14,12 +14,12 @@ interface TypeToFocusOptions {
 export function useTypeToFocus({ textareaRef, zoneRef, enabled }: TypeToFocusOptions): void {
   useEffect(() => {
     if (!enabled) return;
-    function handleKeyDown({ key, repeat, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent): void {
-      if (repeat || key.length !== 1 || ctrlKey || metaKey || altKey || defaultPrevented) return;
+    function handleKeyDown(event: KeyboardEvent): void {
+      if (event.repeat || event.defaultPrevented || !writesCharacter(event)) return;
       const focused = document.activeElement;
       const isUnfocused = isFocusFree();
       // The space bar presses the control that has the focus.
-      if (isTypingTarget(focused) || (key === ' ' && !isUnfocused) || isOverlayOpen()) return;
+      if (isTypingTarget(focused) || (event.key === ' ' && !isUnfocused) || isOverlayOpen()) return;
       if (isUnfocused || zoneRef.current?.contains(focused)) textareaRef?.current?.focus();
     }
     window.addEventListener('keydown', handleKeyDown);

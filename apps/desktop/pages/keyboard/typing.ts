@@ -1,3 +1,12 @@
+import { isMac } from '../platform/is-mac';
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey'>;
+
+/** On a Mac, Option writes signs, too, such as "@" and "€" on many keyboards. */
+export function writesCharacter({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean {
+  return /^.$/u.test(key) && !metaKey && !ctrlKey && (!altKey || isMac());
+}
+
 function isTextControl(target: unknown): target is HTMLInputElement | HTMLTextAreaElement {
   return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 }

@@ -1,3 +1,4 @@
+import { writesCharacter } from '../../keyboard/typing';
 import {
   type AskUserQuestionPanelState,
   buildAskUserQuestionAnswers,
@@ -9,10 +10,8 @@ export type QuestionKeyAction = QuestionAction | { type: 'submit' };
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
-/** Whether a key puts a character into a field. The space bar presses the row that has the focus. */
-export function isWriting({ key, metaKey, ctrlKey, altKey }: Key): boolean {
-  return /^\S$/u.test(key) && !metaKey && !ctrlKey && !altKey;
-}
+/** The space bar presses the row that has the focus. */
+export const isWriting = (event: Key): boolean => event.key !== ' ' && writesCharacter(event);
 
 export function isAnswered(state: AskUserQuestionPanelState): boolean {
   const question = state.questions[state.currentIndex];
@@ -44,7 +43,8 @@ export function resolveQuestionKeyAction(
   if (!question) return undefined;
   const last = lastSelectableRow(question);
 
-  if (metaKey || ctrlKey || altKey) return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
+  if (!isWriting(event) && (metaKey || ctrlKey || altKey))
+    return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {
     if (!question.multiSelect && isAnswered(state)) return advanceAction(state);
     return isEditingCustom ? undefined : { type: 'select-row', rowNumber: state.focusedRowNumber };

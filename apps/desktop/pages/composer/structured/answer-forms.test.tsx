@@ -114,6 +114,21 @@ test('from another control, typing answers, but no arrow and no shortcut that wa
   other.remove();
 });
 
+test('on a Mac, an answer can begin with a sign that takes Option', async () => {
+  const platform = vi.spyOn(navigator, 'platform', 'get');
+  onTestFinished(() => platform.mockRestore());
+  const request = { sessionId: 't', requestId: 'option', questions: [question('Which rent?', false)] };
+  render(<AskUserQuestionPanel request={request} onResponse={() => {}} />);
+  for (const [system, fields] of [
+    ['Win32', 0],
+    ['MacIntel', 1],
+  ] as const) {
+    platform.mockReturnValue(system);
+    fireEvent.keyDown(document.activeElement!, { key: '€', altKey: true });
+    expect(screen.queryAllByRole('textbox')).toHaveLength(fields);
+  }
+});
+
 test('a question is sent once it is answered or skipped, not while its first row only has the focus', async () => {
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'skipped', questions: [question('Delete?', false)] };
