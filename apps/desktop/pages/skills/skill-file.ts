@@ -6,7 +6,7 @@ export function skillFilePath({ path }: LoadedSkill): string {
 
 /** The skill's folder from its "skills" segment on, where it has one. */
 export function shortSkillLocation({ path }: LoadedSkill): string {
-  return path.slice(path.lastIndexOf('/skills/') + 1);
+  return path.replace(/^.*[\\/](?=skills[\\/])/s, '');
 }
 
 export function skillDescription({ metadata }: LoadedSkill): string {

@@ -6,8 +6,8 @@ import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../.
 import { PreviewHeaderBadge } from './preview-header-badge';
 
 /** The file's name with its parent folder. */
-export function shortPathLabel(path: string): string {
-  return path.endsWith('/') ? path : path.split('/').slice(-2).join('/');
+function shortPathLabel(path: string): string {
+  return /[^\\/]*[\\/][^\\/]+$/.exec(path)?.[0] ?? path;
 }
 
 export function FilePathBadge({ filePath }: { filePath: string }) {
