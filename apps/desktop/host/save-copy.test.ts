@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -16,7 +16,12 @@ test('a copy that fails on the way leaves the file that it was to replace, and n
   writeFileSync(join(folder, 'new.txt'), 'this week');
   await saveCopy(join(folder, 'new.txt'), target);
   expect(readFileSync(target, 'utf8')).toBe('this week');
-  expect(readdirSync(folder)).toHaveLength(2);
+  // Windows replaces no file that a program has open, and no system a folder.
+  mkdirSync(join(folder, 'open.txt'));
+  await expect(saveCopy(target, join(folder, 'open.txt'))).rejects.toThrow(
+    '“open.txt” could not be replaced',
+  );
+  expect(readdirSync(folder)).toHaveLength(3);
 });
 
 test('a copy saved over a link reaches the file that it leads to', async () => {
