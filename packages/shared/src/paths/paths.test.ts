@@ -1,4 +1,4 @@
-import { homedir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { pathStartsWith, stripPathPrefix } from './compare-paths';
@@ -25,13 +25,14 @@ test('a sibling that shares a prefix is not inside', () => {
   expect([stripPathPrefix('/a/b/c', '/a'), stripPathPrefix('/a', '/a')]).toEqual(['b/c', '/a']);
 });
 
-test("what the agent's shell on Windows calls a drive is one", () => {
+test("what the agent's shell on Windows calls a drive or a temporary folder is one", () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   onTestFinished(() => void vi.restoreAllMocks());
-  expect(['/c/Users/Ada', '/d', '/data/x', 'c/x'].map(fromGitBash)).toEqual([
+  expect(['/c/Users/Ada', '/d', '/data/x', 'c/x', '/tmp/offer/gone.pdf'].map(fromGitBash)).toEqual([
     'C:\\Users/Ada',
     'D:\\',
     '/data/x',
     'c/x',
+    join(tmpdir(), 'offer/gone.pdf'),
   ]);
 });

@@ -1,12 +1,17 @@
-import { homedir } from 'node:os';
+import { existsSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { isAbsolute, join, normalize, resolve, sep } from 'node:path';
 
 // biome-ignore lint/suspicious/noTemplateCurlyInString: the shell's spelling, as users write it in settings
 const BRACED_HOME = '${HOME}';
 
-/** On Windows the agent's commands run in Git Bash, which says "/c/Users" for "C:\\Users". So does the agent. */
+/**
+ * On Windows the agent's commands run in Git Bash, which says "/c/Users" for "C:\\Users", and "/tmp" for the user's temporary
+ * folder. So does the agent. For its other tools, "/tmp" is a folder of the disk.
+ */
 export function fromGitBash(path: string): string {
   if (process.platform !== 'win32') return path;
+  if (path.startsWith('/tmp/') && !existsSync(path)) return join(tmpdir(), path.slice('/tmp'.length));
   return path.replace(/^\/([a-z])(?:\/|$)/i, (_, drive: string) => `${drive.toUpperCase()}:\\`);
 }
 

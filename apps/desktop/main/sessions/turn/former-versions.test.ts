@@ -1103,6 +1103,6 @@ test('of many documents that a command changes, those are named first on which t
   const told = (await guard.afterCall(command)) ?? '';
   const copies = [...told.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
   expect(copies.slice(0, 2)).toEqual(['Draft 28', 'As agreed on the telephone']);
-  expect(told).toMatch(/NDA 29\.docx" now lies at "[^"]+Signed.NDA 29\.docx", and another one/);
+  expect(told).toMatch(/NDA 29\.docx" now lies at "[^"]+Signed\W+NDA 29\.docx", and another one/);
   expect(told).toMatch(/; 20 more in "/);
 });
