@@ -1,4 +1,4 @@
-import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import type { LlmConnection, LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-connection';
 import { useState } from 'react';
 import { useResource } from '../../stores/data/data-hooks';
 import { Button } from '../../ui/button';
@@ -14,6 +14,11 @@ export function AiConnectionsSection() {
   const { data: connections, loaded, error, refetch } = useResource('llmConnections');
   /** Null while the dialog is closed; without a connection it adds a new one. */
   const [setup, setSetup] = useState<{ connection?: LlmConnection } | null>(null);
+
+  /** The default one, or else the first that is left, which then becomes the default. */
+  function successorOf({ slug, isDefault }: LlmConnectionWithStatus): string | undefined {
+    return connections.find((other) => other.slug !== slug && (isDefault || other.isDefault))?.name;
+  }
 
   function renderPlaceholder() {
     if (error)
@@ -46,7 +51,7 @@ export function AiConnectionsSection() {
             <LlmConnectionRow
               key={connection.slug}
               connection={connection}
-              isLastConnection={connections.length === 1}
+              successor={successorOf(connection)}
               onReauthenticate={() => setSetup({ connection })}
             />
           ))}

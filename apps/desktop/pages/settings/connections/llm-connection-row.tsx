@@ -21,11 +21,12 @@ import { useConnectionValidation } from './use-connection-validation';
 
 interface LlmConnectionRowProps {
   connection: LlmConnectionWithStatus;
-  isLastConnection: boolean;
+  /** The name of the one that takes its place once it is deleted. The last one stays. */
+  successor: string | undefined;
   onReauthenticate: () => void;
 }
 
-export function LlmConnectionRow({ connection, isLastConnection, onReauthenticate }: LlmConnectionRowProps) {
+export function LlmConnectionRow({ connection, successor, onReauthenticate }: LlmConnectionRowProps) {
   const { slug, name, isDefault } = connection;
   const { validation, validate } = useConnectionValidation(slug);
   const [newName, setNewName] = useState<string | null>(null);
@@ -90,7 +91,7 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
           <DropdownSeparator />
           <DropdownItem
             variant="destructive"
-            disabled={isLastConnection || isManaged}
+            disabled={!successor || isManaged}
             onSelect={() => requestAnimationFrame(() => setAsking(true))}
           >
             <Trash2 />
@@ -102,7 +103,7 @@ export function LlmConnectionRow({ connection, isLastConnection, onReauthenticat
         open={isAsking}
         onOpenChange={setAsking}
         title="Delete connection"
-        description={`Delete “${name}” and its key or sign-in? Chats that use it go on with the default connection.`}
+        description={`Delete “${name}” and its key or sign-in? Chats that use it go on with “${successor}”${isDefault ? ', which becomes the default' : ''}.`}
         confirmLabel="Delete"
         destructive
         onConfirm={() => {
