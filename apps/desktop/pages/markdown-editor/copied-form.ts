@@ -48,9 +48,13 @@ class OwnSerializer extends DOMSerializer {
   }
 }
 
+const isStruck = (node: Node | null) => node?.marks.some(({ type }) => type.name === 'strike') ?? false;
+
 function writeWords(block: Node): string {
   const words = block.children.map((node, index) => {
-    const text = node.type.name === 'hardBreak' ? '\n' : (node.attrs.source ?? node.text);
+    const written = node.type.name === 'hardBreak' ? '\n' : (node.attrs.source ?? node.text);
+    const markBeside = (next: number) => (isStruck(node) && !isStruck(block.maybeChild(next)) ? '~~' : '');
+    const text = markBeside(index - 1) + written + markBeside(index + 1);
     const link = node.marks.find(({ type }) => type.name === 'link');
     const goesOn = link?.isInSet(block.maybeChild(index + 1)?.marks ?? []);
     const target = goesOn ? '' : linkTargetOf(node);

@@ -550,7 +550,7 @@ test('a document of many blocks does not keep the window busy', { timeout: 10_00
 });
 
 const LISTS =
-  '5. Keys\n6. **Meter** card\n7. Plan\n   - of the [hall](https://a.example)\n\n- [x] Walls\n- [ ] Cellar\n\n| Cost | Share |\n| --- | --- |\n| Heating | 1,516 € |';
+  '5. Keys\n6. **Meter** card\n7. Plan\n   - of the [hall](https://a.example)\n\n- [x] Walls\n- [ ] Cellar ~~*or* attic~~\n\n| Cost | Share |\n| --- | --- |\n| Heating | 1,516 € |';
 
 function copyFrom(editor: Editor, first: string, last = first) {
   const places = new Map<string, number>();
@@ -565,7 +565,7 @@ test('lists, boxes and tables are copied as they read, for programs with and wit
   const editor = load(LISTS);
   const { html, text } = copyFrom(editor, 'Meter', '1,516 €');
   expect(text).toBe(
-    '6. Meter card\n7. Plan\n   - of the hall (https://a.example)\n\n☑ Walls\n☐ Cellar\n\nCost\tShare\nHeating\t1,516 €',
+    '6. Meter card\n7. Plan\n   - of the hall (https://a.example)\n\n☑ Walls\n☐ Cellar ~~or attic~~\n\nCost\tShare\nHeating\t1,516 €',
   );
   expect(html).toMatch(/<ol[^>]* start="6".*<li[^>]*><p>☑ Walls<\/p><\/li><li[^>]*><p>☐ Cellar/);
   expect(html).toMatch(/<td[^>]* sdnum="1033;0;@"[^>]*><p>Heating<.*<td(?![^>]* sdnum)[^>]*><p>1,516/s);

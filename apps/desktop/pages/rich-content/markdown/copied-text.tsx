@@ -19,6 +19,8 @@ const LOCAL_LINKS = 'a[href]:not([href^="http" i], [href^="mailto:" i])';
 const SKIPPABLE = '[class*="content-visibility"]';
 /** The window's own, to its footnotes and back. */
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
+/** The lines of a comparison are whole ones. */
+const STRUCK_WORDS = 'del:not([data-block] *)';
 const CELL_BUTTONS = '[data-block] :is(th, td) > button';
 
 type Undo = () => void;
@@ -60,6 +62,20 @@ function drawButton(button: HTMLElement): Undo {
 function drawRaised(raised: HTMLElement): Undo {
   const drawn = drawFigures(raised.textContent, 'sup');
   return drawn ? drawAsText(raised, drawn) : () => undefined;
+}
+
+/** The browser writes text and HTML at once. Only the text has what stands in this. */
+const createTextOnly = (words = '') => Object.assign(createForeign('style'), { textContent: words });
+
+/** Plain text has nothing struck out either: "3%" would hold as well as the "8%" behind it. */
+function markStruck(struck: HTMLElement): Undo {
+  const [before, after] = [createTextOnly('~~'), createTextOnly('~~')];
+  struck.before(before);
+  struck.after(after);
+  return () => {
+    before.remove();
+    after.remove();
+  };
 }
 
 const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
@@ -111,7 +127,6 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     [...page.querySelectorAll<Found>(selector)].filter(
       (element) => !selected || (selected.intersectsNode(element) && !element.isContentEditable),
     );
-  // The browser writes text and HTML at once. Only the text has what stands in a style.
   const isCopied = (number: Element) => itemOf(number) !== itemOf(selected?.commonAncestorContainer);
   const numbers = find('.point-number').filter(isCopied);
   const changes = [
@@ -125,7 +140,8 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
       .filter(({ textContent }) => WAY_TO_FOOTNOTES.test(textContent))
       .map((way) => drawAsText(way, '')),
     ...find('sup').map(drawRaised),
-    swapElements(numbers.map((number) => [number, createForeign('style')])),
+    ...(selected ? find(STRUCK_WORDS).map(markStruck) : []),
+    swapElements(numbers.map((number) => [number, createTextOnly()])),
   ];
   return () => {
     for (const undo of changes) undo();
