@@ -37,6 +37,27 @@ export class AutomationScheduler {
     }
   }
 
+  /**
+   * For a run that the user starts: while a slot is due, which may have to wait for other runs, theirs is the run for it, and
+   * the work is not done twice. One that cannot reach the model leaves it due.
+   */
+  async takeDueSlot(
+    { id, enabled, cron, timezone }: Automation,
+    now: number,
+  ): Promise<{ scheduledFor: number; dueSince?: number } | undefined> {
+    const read = () => {
+      const previousState = this.store.getSchedulerState(id);
+      return { previousState, decision: reconcileCronSchedule({ cron, timezone, now, previousState }) };
+    };
+    if (!enabled || read().decision.kind !== 'run' || !(await this.executor.canReachModel()))
+      return undefined;
+    // A pass may have taken it meanwhile.
+    const { previousState, decision } = read();
+    if (decision.kind !== 'run') return undefined;
+    this.store.setSchedulerState(id, decision.nextState);
+    return { scheduledFor: decision.scheduledFor, dueSince: previousState?.lastEvaluatedAt };
+  }
+
   private runPass(now: number): Promise<void> {
     const ids = this.enabledAutomations().map(({ id }) => id);
     const attributes = {

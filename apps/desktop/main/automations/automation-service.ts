@@ -116,9 +116,12 @@ export class AutomationService {
   }
 
   /** Runs it now, even while it is paused or the machine has just woken. */
-  async run(workspace: string, id: string): Promise<AutomationRun> {
-    const { store, executor } = this.getWorkspace(workspace);
-    return executor.execute(store.get(id));
+  async run(workspace: string, id: string, now = Date.now()): Promise<AutomationRun> {
+    const { store, executor, scheduler } = this.getWorkspace(workspace);
+    const automation = store.get(id);
+    // A broken schedule keeps nobody from running it.
+    const due = await scheduler.takeDueSlot(automation, now).catch(() => undefined);
+    return executor.execute(automation, due?.scheduledFor, due?.dueSince);
   }
 
   listRuns(workspace: string, automationId: string, limit?: number): AutomationRun[] {

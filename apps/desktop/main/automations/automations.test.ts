@@ -165,6 +165,21 @@ test('what falls due while the provider refuses the key runs once when it no lon
   await app.settled(1);
 });
 
+test('a run that the user starts while one is due is that run, unless the provider refuses the key', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  const accept = await app.refuseKey();
+  expect(await service.run(workspaceId, id, at('11:01'))).toMatchObject({ trigger: 'manual' });
+  await app.settled(1);
+  accept();
+  for (const run of [{ scheduledFor: at('11:00') }, { trigger: 'manual' }])
+    expect(await service.run(workspaceId, id, at('11:02'))).toMatchObject(run);
+  await service.tick(at('11:03'));
+  await app.settled(3);
+  expect(service.listRuns(workspaceId, id)).toHaveLength(3);
+});
+
 test('a slot that passes before the first look at a new schedule is caught up', async () => {
   const { app, service, workspaceId } = await setUp();
   const slot = startOfMinute(Date.now() + 2 * 60_000);
