@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { UserInputRequest } from '@ostral/core/agent/user-input-request';
@@ -616,6 +616,10 @@ describe('guards and questions', () => {
 
   // A new version of the engine may bring tools that fail here, or whose effect no screen shows: call them first.
   test('only those tools, skills and agents of the engine are offered that work in a chat', async () => {
+    const programs = tempDir();
+    writeFileSync(join(programs, process.platform === 'win32' ? 'pwsh.exe' : 'pwsh'), '', { mode: 0o755 });
+    vi.stubEnv('PATH', programs + delimiter + process.env.PATH);
+    vi.stubEnv('CLAUDE_CODE_USE_POWERSHELL_TOOL', '1');
     const { turn, lastRequest } = await startAgent();
     await turn('How do I change a shortcut?');
     const { body, raw } = lastRequest();

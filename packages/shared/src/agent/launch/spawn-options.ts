@@ -27,6 +27,8 @@ const UNWANTED_TOOLS = [
   'CronCreate',
   'CronDelete',
   'CronList',
+  // On Windows without Git Bash. Nothing keeps what its commands write over, nor holds back what they would send.
+  'PowerShell',
 ];
 
 export function sessionDisallowedTools({
