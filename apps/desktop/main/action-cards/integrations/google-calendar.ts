@@ -11,6 +11,7 @@ import {
   mcpErrorToSendError,
   type SendError,
 } from '@ostral/action-cards-core/send-error';
+import { getSystemTimezone } from '@ostral/core/automations/cron-schedule';
 import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
 import { accountTools } from './account-tools';
 
@@ -39,7 +40,10 @@ export const googleCalendarCreateEventIntegration = defineIntegration({
       GOOGLE_CALENDAR_ACCOUNT_KIND,
       accountSlug,
     );
-    return chosen.ok ? ok(prepareRoutedCard(chosen.value, params)) : chosen;
+    if (!chosen.ok) return chosen;
+    // The calendar's own is not known here, and stays behind when the user travels.
+    const { timezone = getSystemTimezone() } = params;
+    return ok(prepareRoutedCard(chosen.value, { ...params, timezone }));
   },
 
   async onExecute(params, { mcp, accountSlug }) {

@@ -179,13 +179,14 @@ test.each([
     { sendError: { vendorCode: 'ATTENDEE_CONFLICT_BLOCKED' } },
   ],
   ['Done', { sendError: { message: 'Google Calendar did not confirm event creation.' } }],
-])('a calendar that answers %j', async (answer, data) => {
+])('a calendar that answers %j gets the event in the zone in which the user is', async (answer, data) => {
+  vi.stubEnv('TZ', 'Asia/Tokyo');
   const cards = await startActionCards();
   const calendar = await cards.connect('google-calendar', { tools: { gcal_create_event: () => answer } });
   const event = { summary: 'Lunch', start_time: '2026-05-03T12:00', end_time: '2026-05-03T13:00' };
   const card = await cards.draft('google_calendar_create_event', { ...event, summary: ' Lunch ' });
   expect(await cards.run(card, { action: 'send' })).toMatchObject({ data });
-  expect(calendar.argsOf('gcal_create_event')).toEqual([event]);
+  expect(calendar.argsOf('gcal_create_event')).toEqual([{ ...event, timezone: 'Asia/Tokyo' }]);
 });
 
 test('an event is sent with the address of each guest, and shows their names', async () => {
