@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
 import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
+import { findFolder } from '@ostral/shared/files/folder-reach';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
@@ -95,8 +96,6 @@ export class AutomationExecutor {
 
   private async startSession(automation: Automation, run: AutomationRun): Promise<AutomationRun> {
     const { workspaceId, store, sessionManager, runsAtWork } = this.deps;
-    const skillSlugs = loadAllSkills(store.workspaceRootPath).map(({ slug }) => slug);
-    const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
     const earlierRuns = describeEarlierRuns(
       automation,
       run,
@@ -104,10 +103,13 @@ export class AutomationExecutor {
       sessionManager.getSessions(workspaceId),
       (sessionId) => getSessionPath(store.workspaceRootPath, sessionId),
     );
-    const { id: sessionId } = await sessionManager.createSession(
+    const { id: sessionId, workingDirectory } = await sessionManager.createSession(
       workspaceId,
       buildRunSessionOptions(automation, run),
     );
+    if (workingDirectory) await findFolder(workingDirectory);
+    const skillSlugs = loadAllSkills(store.workspaceRootPath, workingDirectory).map(({ slug }) => slug);
+    const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
     sessionManager.setSessionSchedule(sessionId, run.startedAt + SESSION_SCHEDULE_OFFSET_MS);
     this.deps.onSessionGenerated();
 

@@ -423,7 +423,8 @@ test.each([
   const chat = await app.create({ workingDirectory: berg });
   // As "Reset" does.
   if (!hasFolder) updateWorkingDirectory(app.manager.context, chat.id, getSessionPath(root, chat.id));
-  const statement = { name: 'Statement', prompt: 'Write the statement', cron: '0 9 1 * *' };
+  writeFiles(berg, { '.claude/skills/statement/SKILL.md': skillText('Statement') });
+  const statement = { name: 'Statement', prompt: '/statement', cron: '0 9 1 * *' };
   app.model.script(toolUse('mcp__automations__create_automation', statement), 'It is set up.');
   await app.turn(chat, 'Do this every month');
   const { sessionId } = await service.run(workspaceId, service.list(workspaceId)[0]!.id);
@@ -431,6 +432,7 @@ test.each([
   expect(app.manager.context.sessions.require(sessionId!).workingDirectory).toBe(
     hasFolder ? berg : undefined,
   );
+  expect(app.model.turns.at(-1)?.raw.includes('This workspace has no workflow')).toBe(!hasFolder);
 });
 
 test('a deleted label goes from the automations, too, whose chats would get the next one of its id', async () => {
