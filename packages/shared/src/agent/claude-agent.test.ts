@@ -620,6 +620,7 @@ describe('guards and questions', () => {
     writeFileSync(join(programs, process.platform === 'win32' ? 'pwsh.exe' : 'pwsh'), '', { mode: 0o755 });
     vi.stubEnv('PATH', programs + delimiter + process.env.PATH);
     vi.stubEnv('CLAUDE_CODE_USE_POWERSHELL_TOOL', '1');
+    onTestFinished(() => void vi.unstubAllEnvs());
     const { turn, lastRequest } = await startAgent();
     await turn('How do I change a shortcut?');
     const { body, raw } = lastRequest();
