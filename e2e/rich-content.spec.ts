@@ -250,7 +250,7 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const columns = [{ key: 'cost', label: 'Cost' }];
   const table = fence('datatable', JSON.stringify({ columns, rows: [{ cost: 'Heating' }] }));
-  const lists = '1. Keys\n2. Meter\n3. Plan\n\nHandover:\n\n- [x] **Walls**\n- [ ] Cellar';
+  const lists = '1. Keys\n2. Meter\n3. Plan\n\nHandover:\n\n- [x] **Walls**\n- [ ] Cellar ~~or attic~~';
   model.script(`${lists}\n\n${table}\n\nGoodbye`);
   await startChat(page, 'What is left to do?');
   await turnEnded(page);
@@ -290,9 +290,9 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   const [html, text] = await copyBetween('Meter', 'Goodbye');
   expect(await afterEvent).toBe(drawn);
   expect(html).toMatch(
-    /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<.*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar<.*<th[^>]*>Cost<\/th>/s,
+    /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<.*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar .*<del.*<th[^>]*>Cost<\/th>/s,
   );
-  expect(text).toMatch(/^Meter\n3. Plan\n.*☑ Walls\n☐ Cellar\nCost\nHeating/s);
+  expect(text).toMatch(/^Meter\n3. Plan\n.*☑ Walls\n☐ Cellar ~~or attic~~\nCost\nHeating/s);
   const [line, words] = await copyBetween('2.\u00a0', 'Meter');
   expect(line).toMatch(/^<span[^>]*>2\.&nbsp;<\/span><span[^>]*>Meter<\/span>$/);
   expect(line).not.toMatch(/margin[^;]*: -/);
