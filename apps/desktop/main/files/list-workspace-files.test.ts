@@ -149,3 +149,11 @@ test("one session's files are current even before its new activity is stored", a
   putSession(root, 's2', [['Write', { file_path: '/new.md' }]]);
   expect(await listSessionFiles(root, 's2')).toMatchObject([{ name: 'new.md', sessionId: 's2' }]);
 });
+
+test('what a turn has made is listed although the list was open before, and the turn was stopped', async () => {
+  const root = tempDir();
+  putSession(root, 's1', [], { turnOfRun: 'now' });
+  expect(await listWorkspaceFiles(root)).toEqual([]);
+  putSession(root, 's1', [['Write', { file_path: '/new.md' }]]);
+  expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'new.md' }]);
+});

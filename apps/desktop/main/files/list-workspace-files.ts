@@ -33,10 +33,12 @@ async function listFilesOf(
   // The readers share one iterator, so each session is taken once.
   const waiting = sessions.values();
   async function refreshCache(): Promise<void> {
-    for (const { id, lastMessageAt, lastUsedAt } of waiting) {
+    for (const { id, lastMessageAt, lastUsedAt, turnOfRun } of waiting) {
       const stamp = lastMessageAt ?? lastUsedAt;
-      if (cache.get(id)?.stamp !== stamp)
-        cache.set(id, { stamp, files: await collectSessionFiles(workspaceRootPath, id, stamp) });
+      if (cache.get(id)?.stamp === stamp) continue;
+      const files = await collectSessionFiles(workspaceRootPath, id, stamp);
+      // A turn that is under way goes on making files, and one that is stopped leaves the stamp as it was.
+      cache.set(id, { stamp: turnOfRun ? 0 : stamp, files });
     }
   }
   await Promise.all(Array.from({ length: TRANSCRIPT_READ_CONCURRENCY }, refreshCache));
