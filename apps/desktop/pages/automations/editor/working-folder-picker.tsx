@@ -53,7 +53,7 @@ export function AutomationWorkingFolderPicker({
   const { onOpenFolderDialog } = usePlatformActionsContext();
   const [recentFolders, setRecentFolders] = useState(readRecentWorkingDirs);
   const otherFolders = recentFolders.filter((path) => path !== value && path !== workspaceDefault);
-  // One from before the workspace had a default folder goes on without any.
+  // One that was set up without a folder stays so when the workspace gets a default one.
   const describe = (path: string) =>
     path === 'none'
       ? { label: 'Session folder', subtitle: 'A new one for each run' }
