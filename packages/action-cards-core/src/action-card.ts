@@ -46,6 +46,8 @@ export interface ActionCard {
   /** Set while the status is "failed". */
   sendError: SendError | null;
   createdAt: Date;
+  /** When its text was last changed. Not every backend says. */
+  changedAt?: Date;
   /** Not every backend says. */
   sentAt?: Date;
   latestEventCreatedAt: Date;

@@ -372,10 +372,12 @@ test.each([
     const drafts = ['earlier', 's', 'deleted', 'own'].map((sessionId) =>
       card(`by ${sessionId}`, { sessionId }),
     );
-    showTray(...drafts, card('by now', { createdAt: new Date() }));
+    showTray(...drafts, card('by now', { changedAt: new Date() }));
     expect(labels()).toEqual(['by s', 'by now', 'by earlier', ...deleted]);
     expect(screen.getAllByText('Jan 1, 1970')).toHaveLength(2 + deleted.length);
-    expect(nextSendableCardId(drafts, drafts[1]!)).toBeNull();
+    const [revised] = drafts;
+    const old = card('old', { sessionId: 'earlier' });
+    expect(nextSendableCardId([revised!, old], 's', revised!.id)).toBeNull();
     // The user replies.
     act(() => show({}));
     expect(labels()).toEqual(['by s', 'by now', 'by earlier', ...deleted]);

@@ -50,10 +50,12 @@ test('a card moves only along its status machine, and its text is not stored in 
 test('a card keeps its latest text alone, and the account that an earlier edit chose', async () => {
   const { backend, post } = await startWithCard();
   await post('edits', { payload: { params: { message: 'Dear' }, accountSlug: 'outlook' } });
-  const edited = await post('edits', { payload: { params: { message: 'Dear Bo' } } });
-  expect(await edited.json()).toMatchObject({
-    data: { current: { params: { message: 'Dear Bo' }, accountSlug: 'outlook' } },
-  });
+  const { current } = await dataOf(
+    await post('edits', { payload: { params: { message: 'Dear Bo' } } }),
+    z.object({ current: z.looseObject({ latestEventCreatedAt: z.string() }) }),
+  );
+  const changedAt = current.latestEventCreatedAt;
+  expect(current).toMatchObject({ params: { message: 'Dear Bo' }, accountSlug: 'outlook', changedAt });
   expect(backend.context.db.all('SELECT type FROM action_card_events')).toEqual([
     { type: 'created' },
     { type: 'params_edited' },

@@ -26,6 +26,7 @@ export interface StoredCard extends CardAnchor {
   /** Until the wait is over. */
   awaitedReply?: AwaitedReplyOutcome;
   createdAt: string;
+  changedAt?: string;
   sentAt?: string;
   latestEventCreatedAt: string;
 }
@@ -64,7 +65,10 @@ export function appendEvent({ db, vault }: CardStorage, cardId: string, event: A
 }
 
 function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent, createdAt: string): void {
-  if ('params' in payload) card.params = payload.params;
+  if ('params' in payload) {
+    card.params = payload.params;
+    card.changedAt = createdAt;
+  }
   if ('accountSlug' in payload && payload.accountSlug) card.accountSlug = payload.accountSlug;
   if (type === 'created') card.awaitWindowHours = payload.awaitWindowHours;
   if (type === 'context_attached') card.context = payload.context;

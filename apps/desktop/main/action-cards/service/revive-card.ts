@@ -28,6 +28,7 @@ export const wireCard = z.looseObject({
   accountSlug: z.string().nullable().default(null),
   sendError: sendErrorSchema.nullable().default(null).catch({ class: 'unknown' }),
   createdAt: z.coerce.date(),
+  changedAt: z.coerce.date().optional().catch(undefined),
   sentAt: z.coerce.date().optional().catch(undefined),
   latestEventCreatedAt: z.coerce.date(),
 });

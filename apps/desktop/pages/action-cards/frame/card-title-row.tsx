@@ -17,7 +17,10 @@ interface CardTitleRowProps {
   className?: string;
 }
 
-/** Says from when a draft is that has waited overnight. The next run of an automation may have drafted the same anew. */
+/**
+ * Says from when the text of a draft is that has waited overnight. The next run of an automation may have drafted the same
+ * anew, or revised this one and not the others.
+ */
 function DraftedOn({ time }: { time: Date }) {
   const now = new Date(useNow());
   if (time.toDateString() === now.toDateString()) return null;
@@ -42,7 +45,7 @@ let toggledCardId: string | undefined;
 
 /** The whole of a pill, and the top of an open card. All of it but the dismiss button toggles the card. */
 export function CardTitleRow({ host, state, icon, title, status, className }: CardTitleRowProps) {
-  const { id, createdAt } = host.card;
+  const { id, createdAt, changedAt = createdAt } = host.card;
   const toggle = useRef<HTMLButtonElement>(null);
   useCardMoves();
   useLayoutEffect(() => {
@@ -67,7 +70,7 @@ export function CardTitleRow({ host, state, icon, title, status, className }: Ca
         <span dir="auto" title={title} className="min-w-0 flex-1 truncate">
           {title}
         </span>
-        <DraftedOn time={createdAt} />
+        <DraftedOn time={changedAt} />
         {status}
       </button>
       <IconButton

@@ -26,7 +26,7 @@ export const ActionCardTray = memo(function ActionCardTray({
 
   /** The next draft opens once the user has seen this one go. Any sooner, a second press would send it unread. */
   async function send(card: ActionCard, ...approved: [CardParams, boolean?]): Promise<void> {
-    const next = nextSendableCardId(cards, card);
+    const next = nextSendableCardId(cards, sessionId, card.id);
     if (await handlers.onSend(card, ...approved)) setExpandedId((id) => (id === card.id ? next : id));
   }
 

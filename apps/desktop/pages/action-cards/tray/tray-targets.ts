@@ -3,13 +3,17 @@ import { isSendStarted } from '../card-handlers';
 import { isActionCardSendable } from '../sendable';
 
 /**
- * The card to open once `sent` is on its way: the next of the same chat that can be sent, wrapping to the front. What an
- * earlier run has drafted may be out of date.
+ * The card to open once `sentId` is on its way: the chat's own next that can be sent, wrapping to the front. What an earlier
+ * run has drafted may be out of date, also beside a draft of that run which the latest has revised.
  */
-export function nextSendableCardId(cards: readonly ActionCard[], sent: ActionCard): string | null {
-  const drafted = cards.filter(({ sessionId }) => sessionId === sent.sessionId);
-  const at = drafted.findIndex(({ id }) => id === sent.id);
-  const others = [...drafted.slice(at + 1), ...drafted.slice(0, Math.max(at, 0))];
+export function nextSendableCardId(
+  cards: readonly ActionCard[],
+  chatId: string,
+  sentId: string,
+): string | null {
+  const own = cards.filter(({ sessionId }) => sessionId === chatId);
+  const at = own.findIndex(({ id }) => id === sentId);
+  const others = [...own.slice(at + 1), ...own.slice(0, Math.max(at, 0))];
   return others.find((card) => isActionCardSendable(card) && !isSendStarted(card.id))?.id ?? null;
 }
 
