@@ -7,6 +7,7 @@ import { injectBaseTarget } from './html/inject-base-target';
 import MarkdownImageBlock from './image/markdown-image-block';
 import MarkdownJsonBlock from './json/markdown-json-block';
 import MarkdownDatatableBlock from './table/markdown-datatable-block';
+import { WrittenAtContext } from './written-at';
 
 function show(block: ReactNode, actions: PlatformActions = {}) {
   return render(<PlatformActionsProvider actions={actions}>{block}</PlatformActionsProvider>);
@@ -35,6 +36,22 @@ test.each([
 ])('a table says why its file is of no use (%#)', async (onReadFile, message) => {
   show(<MarkdownDatatableBlock code={TABLE} />, { onReadFile });
   expect((await screen.findByRole('alert')).textContent).toBe(message);
+});
+
+test.each([
+  [10_000, 0],
+  [20_000, 1],
+])('a table says when its file is newer than the answer (%i)', async (modifiedAt, notes) => {
+  const stats = Promise.resolve({ modifiedAt });
+  show(
+    <WrittenAtContext value={11_000}>
+      <MarkdownDatatableBlock code={TABLE} />
+    </WrittenAtContext>,
+    { onReadFile: async () => '[{"stage": "won"}]', onReadFileStats: () => stats },
+  );
+  await screen.findByRole('cell');
+  await act(() => stats);
+  expect(screen.queryAllByText(/newer than this answer/)).toHaveLength(notes);
 });
 
 test('a preview reads a file again only after a failure', async () => {

@@ -6,6 +6,7 @@ import { useContext, useState } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { markdownToHtml, markdownToText } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
+import { WrittenAtContext } from '../../rich-content/written-at';
 import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
@@ -111,6 +112,7 @@ export function AssistantEntry({
   const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
+  const writtenAt = run?.entry.timestamp ? new Date(run.entry.timestamp).getTime() : undefined;
   return (
     <article
       aria-label="Ostral"
@@ -119,16 +121,18 @@ export function AssistantEntry({
       className="space-y-2"
     >
       {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
-      {texts.map((block, index) => (
-        <AssistantTextBlock
-          key={index}
-          text={block.text}
-          isNested={isNested}
-          isArriving={run === undefined}
-          onOpenUrl={onOpenUrl}
-          onOpenFile={onOpenFile}
-        />
-      ))}
+      <WrittenAtContext value={writtenAt}>
+        {texts.map((block, index) => (
+          <AssistantTextBlock
+            key={index}
+            text={block.text}
+            isNested={isNested}
+            isArriving={run === undefined}
+            onOpenUrl={onOpenUrl}
+            onOpenFile={onOpenFile}
+          />
+        ))}
+      </WrittenAtContext>
       {run?.isTurnEnd && (
         <AssistantResponseActions
           entry={run.entry}

@@ -5,17 +5,37 @@ import {
   resolveDataTable,
   type TableKind,
 } from '@ostral/core/tables/data-table-spec';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useContext, useMemo } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { useFileTime } from '../../platform/use-file-time';
+import { InfoBox } from '../../ui/info-box';
 import { CodeBlock } from '../code/code-block';
 import { useLoadedFile } from '../file-preview/use-loaded-file';
 import { BlockFrame, BlockStatus } from '../frame/block-frame';
 import type { RichBlockProps } from '../rich-block-props';
+import { WrittenAtContext } from '../written-at';
 
 interface TableSourceProps extends RichBlockProps {
   kind: TableKind;
   titleOf: (data: DataTableData) => string;
   children: (data: DataTableData) => ReactNode;
+}
+
+/** The clocks of a server and of a USB stick. */
+const CLOCK_TOLERANCE_MS = 2000;
+
+/** The next run of an automation may have written its rows over those that an answer was about. */
+function NewerFileNote({ path }: { path: string }) {
+  const { onReadFileStats } = usePlatformActionsContext();
+  const changedAt = useFileTime(path, onReadFileStats);
+  const writtenAt = useContext(WrittenAtContext);
+  if (!writtenAt || !changedAt || changedAt <= writtenAt + CLOCK_TOLERANCE_MS) return null;
+  const when = new Date(changedAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  return (
+    <InfoBox variant="warning" className="mb-2">
+      {`These rows are newer than this answer: their file was saved again on ${when}.`}
+    </InfoBox>
+  );
 }
 
 /** Gives its child the table of a block, from the block's text or from the file that the text names. */
@@ -26,7 +46,13 @@ export function TableSource({ code, className, kind, titleOf, children }: TableS
   const file = useLoadedFile(spec?.src, readTable, 'Failed to read data file');
   const data = useMemo(() => resolveDataTable(spec, file.data), [spec, file.data]);
 
-  if (data) return children(data);
+  if (data)
+    return (
+      <>
+        {spec?.src && <NewerFileNote path={spec.src} />}
+        {children(data)}
+      </>
+    );
   if (!spec || file.status === 'idle') return <CodeBlock code={code} language="json" className={className} />;
   return (
     <BlockFrame title={titleOf(spec)} className={className}>
