@@ -37,8 +37,9 @@ function archive(...sessionIds: string[]): void {
   const isOne = sessionIds.length === 1;
   const description = [
     'Moved to archive',
-    archived.some((session) => isAgentActive(session?.sessionState ?? 'idle')) &&
-      (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
+    archived.some(
+      (session) => session?.hasBackgroundWork || isAgentActive(session?.sessionState ?? 'idle'),
+    ) && (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
     archived.some((session) => holdsOpenCard(session, actionCards, sessions)) &&
       (isOne ? 'What it has drafted is not sent' : 'What they have drafted is not sent'),
     awaitedReplies.some((reply) => sessionIds.some((id) => id === reply.sessionId)) &&

@@ -15,7 +15,9 @@ export function SessionRowStatus({ sessions }: { sessions: readonly SessionListM
   return (
     <>
       {needUser.includes(true) && <WaitingDot />}
-      {sessions.some(isRunning) && <Spinner className="shrink-0 text-muted-foreground text-xs" />}
+      {sessions.some((session) => session.hasBackgroundWork || isRunning(session)) && (
+        <Spinner className="shrink-0 text-muted-foreground text-xs" />
+      )}
       {isUnread && <StatusDot label="Unread" className="bg-accent" />}
       {sessions.some(({ lastMessageRole }) => lastMessageRole === 'plan') && (
         <StatusDot label="A plan is waiting" className="bg-success" />

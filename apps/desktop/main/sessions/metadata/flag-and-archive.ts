@@ -1,4 +1,5 @@
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
+import { stopTask } from '../background/background-work';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import { abandonTurn } from '../turn/abandon-turn';
@@ -21,7 +22,7 @@ export function unflagSession(context: SessionContext, sessionId: string): Promi
   return setFlag(context, sessionId, false);
 }
 
-/** Also stops a running turn, silently, and clears the unread mark. */
+/** Also stops a running turn, silently, and what runs in the background, and clears the unread mark. */
 export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
   const addressed = context.sessions.resolve(sessionId);
   // The archive lists no run of the heartbeat, and later ones push it out.
@@ -33,6 +34,7 @@ export async function archiveSession(context: SessionContext, sessionId: string)
       // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
       Object.assign(session, archived);
       if (isSessionActive(session)) await abandonTurn(context, session);
+      for (const { id } of session.backgroundTasks) void stopTask(context, session.id, id);
       // The user may have taken it out again meanwhile.
       if (!session.isArchived) continue;
       await flushFlags(context, session, archived);

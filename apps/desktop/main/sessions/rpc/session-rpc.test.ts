@@ -11,6 +11,7 @@ import { dataOf } from '@ostral/testkit/response-data';
 import { stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
+import { archiveSession } from '../metadata/flag-and-archive';
 import { upsertTaskInputRequest } from '../prompts/task-requests';
 import { eventually } from '../session-manager.fixture';
 import { startSessionHandlers } from './session-rpc.fixture';
@@ -132,6 +133,21 @@ test('so does a crash of the engine between turns', async () => {
   engines.at(-1)?.kill('SIGKILL');
   await eventually(() => expect(session.backgroundTasks).toEqual([]));
   expect(manager.hasWorkUnderWay()).toBe(false);
+});
+
+test('what runs in the background ends when the user stops it, or archives its chat', async () => {
+  const { open, model, manager, rpc } = await startSessionHandlers();
+  const { sessionId, session, send } = await open();
+  for (const end of [
+    (taskId: string) => rpc['session.stopTask']({ sessionId, taskId }),
+    () => archiveSession(manager.context, sessionId),
+  ]) {
+    model.script(toolUse('Bash', { command: lastingCommand(), run_in_background: true }));
+    await send('Start it');
+    await eventually(() => expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{}] }));
+    await end(session.backgroundTasks[0]?.id ?? '');
+    await eventually(() => expect(session.backgroundTasks).toEqual([]));
+  }
 });
 
 test('killing a background shell spares a stranger with the same command', async () => {

@@ -7,13 +7,14 @@ import type { ClearGoalProps } from '../goal/clear-goal-button';
 import { GoalChipRail } from '../goal/goal-chip-rail';
 import { GoalTimelineRail } from '../goal/goal-status-panel';
 import { isGoalJustConfirmed } from '../goal/is-goal-just-confirmed';
+import { BackgroundTaskRow } from './background-task-row';
 import { ComposerRailStack } from './composer-dock';
 import { SessionPendingInputsQueue, WaitingMessages } from './pending-inputs-queue';
 
-/** The queued messages and the goal, above the input. */
+/** The queued messages, what runs in the background and the goal, above the input. */
 export function ComposerRails({ session, ...clear }: ClearGoalProps & { session: ClientSession }) {
   const { id, entries } = session;
-  const { pendingInputs, goalProjection } = session.runtime;
+  const { pendingInputs, backgroundTasks, goalProjection } = session.runtime;
   const { currentGoal } = goalProjection;
   const timeline = activeGoalTimeline(goalProjection);
   const isJustConfirmed = useMemo(
@@ -21,11 +22,12 @@ export function ComposerRails({ session, ...clear }: ClearGoalProps & { session:
     [entries, timeline],
   );
   const waiting = useMissedMessages(({ shown }) => shown).filter(({ sessionId }) => sessionId === id);
+  const hasRails = [pendingInputs, waiting, backgroundTasks].some(({ length }) => length > 0);
   const duration = useReducedMotion() ? 0 : 0.16;
 
   return (
     <AnimatePresence initial={false}>
-      {(pendingInputs.length > 0 || waiting.length > 0 || timeline || currentGoal) && (
+      {(hasRails || timeline || currentGoal) && (
         <motion.div
           initial={{ opacity: 0 }}
           animate={{ opacity: 1 }}
@@ -35,6 +37,9 @@ export function ComposerRails({ session, ...clear }: ClearGoalProps & { session:
           <ComposerRailStack chrome="composer">
             <SessionPendingInputsQueue sessionId={id} pendingInputs={pendingInputs} chrome="rail-row" />
             <WaitingMessages messages={waiting} />
+            {backgroundTasks.map((task) => (
+              <BackgroundTaskRow key={task.id} sessionId={id} task={task} />
+            ))}
             {timeline && (
               <GoalTimelineRail
                 key={timeline.condition}

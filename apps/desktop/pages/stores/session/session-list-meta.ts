@@ -7,6 +7,8 @@ export interface SessionListMeta
   extends Omit<ClientSession, 'entries' | 'newestEntries' | 'runtime' | 'pendingUserActionRequests'> {
   sessionState: string;
   messageCount: number;
+  /** Beside its turns, such as a command that the user has moved there. */
+  hasBackgroundWork: boolean;
   /** Its agent goes on only once the user has answered, allowed or signed in. */
   isWaitingForUser: boolean;
 }
@@ -22,6 +24,7 @@ export function toSessionListMeta(session: ClientSession): SessionListMeta {
   return {
     ...fields,
     sessionState: runtime.sessionState,
+    hasBackgroundWork: runtime.backgroundTasks.length > 0,
     lastFinalMessageId: fields.lastFinalMessageId ?? findLastAnswer(entries)?.uuid,
     messageCount: fields.messageCount ?? entries.length,
     isWaitingForUser: isWaitingForUser(requests, runtime.pendingAuthRequests),
