@@ -1,12 +1,14 @@
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { WrittenAtContext } from '../../rich-content/written-at';
 import { render } from '../../ui/render.fixture';
 import { assistant, result, user } from '../transcript/transcript.fixture';
 import { partitionAuthRequests } from './auth/partition-auth-requests';
 import { TalkToRealHumanCard } from './human/talk-to-real-human-card';
 import type { ToolCall } from './tool-card';
 import { TOOL_CARDS } from './tool-cards';
+import { WorkResultCard } from './work-result/work-result-card';
 import { buildWorkflowPickMessage } from './workflows/workflow-pick-message';
 
 function call(tool: string, reply: string, isError = false): ToolCall {
@@ -49,6 +51,22 @@ test('a research list folds, and survives whatever the service sends', async () 
   expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual(
     Array(4).fill(good.bookingUrl),
   );
+});
+
+test('a result says that its file has changed since, as by the next run of an automation', async () => {
+  const artifact = { variant: 'file', filePath: '/books/Trustee report.xlsx' } as const;
+  const show = (writtenAt: string) => (
+    <WrittenAtContext value={writtenAt}>
+      <WorkResultCard
+        artifact={artifact}
+        actions={{ onReadFileStats: async () => ({ modifiedAt: Date.UTC(2027, 1, 1, 12) }) }}
+      />
+    </WrittenAtContext>
+  );
+  const { rerender } = render(show('2027-01-01T12:00:00Z'));
+  await screen.findByText(/ · Changed Feb 1, 2027/);
+  rerender(show('2027-02-01T12:00:00Z'));
+  expect(screen.queryByText(/Changed/)).toBeNull();
 });
 
 test('a proposal keeps its twelve fields apart, whatever their values hold', () => {

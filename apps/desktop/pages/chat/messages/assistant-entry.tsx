@@ -112,7 +112,6 @@ export function AssistantEntry({
   const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
-  const writtenAt = run?.entry.timestamp ? new Date(run.entry.timestamp).getTime() : undefined;
   return (
     <article
       aria-label="Ostral"
@@ -121,7 +120,7 @@ export function AssistantEntry({
       className="space-y-2"
     >
       {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
-      <WrittenAtContext value={writtenAt}>
+      <WrittenAtContext value={run?.entry.timestamp}>
         {texts.map((block, index) => (
           <AssistantTextBlock
             key={index}

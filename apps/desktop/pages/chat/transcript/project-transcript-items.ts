@@ -26,13 +26,19 @@ export function projectTranscriptItems(
     }
   }
 
-  function addCall(toolUse: ToolUseBlock): void {
+  function addCall(toolUse: ToolUseBlock, writtenAt: AssistantEntry['timestamp']): void {
     const { id } = toolUse;
     const call = { toolUse, result: calls.results.get(id) };
     const presentation = selectToolPresentation(call);
     if (presentation === 'ordinary-tool') items.push(calls.rowOf(id, `${id}:tool`));
     else if (presentation !== 'suppressed') {
-      const card = { kind: 'card', key: `${id}:${presentation.kind}`, card: presentation, ...call } as const;
+      const card = {
+        kind: 'card',
+        key: `${id}:${presentation.kind}`,
+        card: presentation,
+        writtenAt,
+        ...call,
+      } as const;
       if (presentation.primitive === 'result-rendering' && call.result) cardsAtResult.set(id, card);
       else items.push(card);
     }
@@ -84,7 +90,7 @@ export function projectTranscriptItems(
     for (const block of blocksOf(entry)) {
       if (block.type === 'tool_use') {
         flush(false);
-        addCall(block);
+        addCall(block, entry.timestamp);
       } else if (isShownAssistantBlock(block)) run.push(block);
     }
     flush((isFinalAnswer(entry) || turnEnds.has(entry)) && run.some(({ type }) => type === 'text'));

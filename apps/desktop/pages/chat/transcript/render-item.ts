@@ -1,5 +1,10 @@
 import type { ContentBlock, ToolDisplayMeta, ToolResultBlock } from '@ostral/core/transcript/content-block';
-import type { AssistantEntry, SystemEntry, UserEntry } from '@ostral/core/transcript/session-entry';
+import type {
+  AssistantEntry,
+  SessionEntry,
+  SystemEntry,
+  UserEntry,
+} from '@ostral/core/transcript/session-entry';
 import type { ToolCall, ToolCard } from '../cards/tool-card';
 
 export type ToolRowStatus = 'running' | 'backgrounded' | 'error' | 'done';
@@ -25,7 +30,7 @@ export interface StateRenderingItem {
 }
 
 export type TranscriptPrimitive =
-  | ({ kind: 'card'; key: string; card: ToolCard } & ToolCall)
+  | ({ kind: 'card'; key: string; card: ToolCard; writtenAt: SessionEntry['timestamp'] } & ToolCall)
   | ({ key: string } & (StateRenderingItem | { kind: 'awaiting-model-output' }));
 
 export interface AssistantItem {

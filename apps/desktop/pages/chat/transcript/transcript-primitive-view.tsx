@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { WrittenAtContext } from '../../rich-content/written-at';
 import { Spinner } from '../../ui/spinner';
 import { AuthRequestStateSlot } from '../cards/auth/auth-request-slots';
 import type { TranscriptPrimitive } from './render-item';
@@ -34,14 +35,14 @@ function AwaitingModelOutputIndicator() {
 
 export function TranscriptPrimitiveView({ item }: { item: TranscriptPrimitive }) {
   if (item.kind === 'card') {
-    const { card, toolUse, result } = item;
+    const { card, toolUse, result, writtenAt } = item;
     return (
       <div
         data-transcript-primitive={card.primitive}
         data-transcript-primitive-kind={card.kind}
         className="py-1 empty:hidden"
       >
-        {card.render({ toolUse, result })}
+        <WrittenAtContext value={writtenAt}>{card.render({ toolUse, result })}</WrittenAtContext>
       </div>
     );
   }

@@ -5,15 +5,14 @@ import {
   resolveDataTable,
   type TableKind,
 } from '@ostral/core/tables/data-table-spec';
-import { type ReactNode, useContext, useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
-import { useFileTime } from '../../platform/use-file-time';
 import { InfoBox } from '../../ui/info-box';
 import { CodeBlock } from '../code/code-block';
 import { useLoadedFile } from '../file-preview/use-loaded-file';
 import { BlockFrame, BlockStatus } from '../frame/block-frame';
 import type { RichBlockProps } from '../rich-block-props';
-import { WrittenAtContext } from '../written-at';
+import { useLaterChange } from '../written-at';
 
 interface TableSourceProps extends RichBlockProps {
   kind: TableKind;
@@ -21,16 +20,10 @@ interface TableSourceProps extends RichBlockProps {
   children: (data: DataTableData) => ReactNode;
 }
 
-/** The clocks of a server and of a USB stick. */
-const CLOCK_TOLERANCE_MS = 2000;
-
 /** The next run of an automation may have written its rows over those that an answer was about. */
 function NewerFileNote({ path }: { path: string }) {
-  const { onReadFileStats } = usePlatformActionsContext();
-  const changedAt = useFileTime(path, onReadFileStats);
-  const writtenAt = useContext(WrittenAtContext);
-  if (!writtenAt || !changedAt || changedAt <= writtenAt + CLOCK_TOLERANCE_MS) return null;
-  const when = new Date(changedAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  const when = useLaterChange(path, usePlatformActionsContext());
+  if (!when) return null;
   return (
     <InfoBox variant="warning" className="mb-2">
       {`These rows are newer than this answer: their file was saved again on ${when}.`}

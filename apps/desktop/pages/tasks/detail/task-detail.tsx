@@ -7,6 +7,7 @@ import { SessionPendingInputsQueue } from '../../composer/dock/pending-inputs-qu
 import { GoalTimelineRail } from '../../composer/goal/goal-status-panel';
 import { isGoalJustConfirmed } from '../../composer/goal/is-goal-just-confirmed';
 import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
+import { WrittenAtContext } from '../../rich-content/written-at';
 import type { ClientSession } from '../../stores/session/reducer/client-session';
 import { activeGoalTimeline } from '../../stores/session/reducer/goal-projection';
 import { reportFailure } from '../../stores/session/session-failures';
@@ -148,8 +149,10 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
             </InfoBox>
           )}
           <FailedFollowUps task={task} draftId={meta?.id ?? task.id} />
-          {workResults.map(([key, artifact]) => (
-            <SessionWorkResultCard key={key} artifact={artifact} sessionId={meta?.id} />
+          {workResults.map(([key, { artifact, writtenAt }]) => (
+            <WrittenAtContext key={key} value={writtenAt}>
+              <SessionWorkResultCard artifact={artifact} sessionId={meta?.id} />
+            </WrittenAtContext>
           ))}
         </div>
         <ComposerDock className="m-2 mt-0" railSlot={session && <TaskRails session={session} />}>

@@ -49,13 +49,16 @@ export function latestSetback(entries: readonly SessionEntry[]) {
 
 /** What the agent presented as finished work; a file or link presented twice shows once. */
 export function collectWorkResults(entries: readonly SessionEntry[]) {
-  const artifacts = entries
-    .flatMap(toolCallsOf(entries))
-    .flatMap(
-      ({ toolUse, result }) =>
-        (!result?.is_error && parseWorkResultToolCall(toolUse.name, toolUse.input)) || [],
-    );
-  return [...new Map(artifacts.map((one) => [one.variant === 'link' ? one.url : one.filePath, one]))];
+  const callsOf = toolCallsOf(entries);
+  const results = entries.flatMap((entry) =>
+    callsOf(entry).flatMap(({ toolUse, result }) => {
+      const artifact = result?.is_error ? null : parseWorkResultToolCall(toolUse.name, toolUse.input);
+      return artifact ? { artifact, writtenAt: entry.timestamp } : [];
+    }),
+  );
+  const keyOf = ({ artifact }: (typeof results)[number]) =>
+    artifact.variant === 'link' ? artifact.url : artifact.filePath;
+  return [...new Map(results.map((one) => [keyOf(one), one]))];
 }
 
 export type ResolvedItem = { key: string } & (

@@ -5,6 +5,7 @@ import type { ReactNode } from 'react';
 import type { PlatformActions } from '../../../platform/platform-actions';
 import { useFolderLabel } from '../../../platform/use-folder-label';
 import { CopyButton } from '../../../rich-content/frame/copy-button';
+import { useLaterChange } from '../../../rich-content/written-at';
 import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
 import { describeFileType } from './describe-file-type';
@@ -57,16 +58,16 @@ function WorkResultCardLayout({
 
 interface WorkResultCardProps {
   artifact: WorkResultArtifact;
-  actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl'>;
+  actions: Pick<PlatformActions, 'onOpenFile' | 'onRevealInFinder' | 'onOpenUrl' | 'onReadFileStats'>;
 }
 
 /** A finished deliverable: a file or a link. */
-export function WorkResultCard({
-  artifact,
-  actions: { onOpenFile, onRevealInFinder, onOpenUrl },
-}: WorkResultCardProps) {
+export function WorkResultCard({ artifact, actions }: WorkResultCardProps) {
+  const { onOpenFile, onRevealInFinder, onOpenUrl } = actions;
   const path = artifact.variant === 'file' ? (artifact.originalPath ?? artifact.filePath) : '';
   const folder = useFolderLabel(path);
+  // By the user, or by the next run of an automation, whose report may have the same name.
+  const changed = useLaterChange(artifact.variant === 'file' ? artifact.filePath : undefined, actions);
   const title = artifact.title?.trim();
   if (artifact.variant === 'link') {
     const { url, summary } = artifact;
@@ -89,7 +90,7 @@ export function WorkResultCard({
       icon={<Icon className={colorClass} />}
       title={title || path.replace(/^.*[\\/]/, '')}
       place={path}
-      subtitle={folder ? `${label} · ${folder}` : label}
+      subtitle={[label, folder, changed && `Changed ${changed}`].filter(Boolean).join(' · ')}
       summary={summary}
       secondaryAction={
         onRevealInFinder && (
