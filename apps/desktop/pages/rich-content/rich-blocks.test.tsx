@@ -1,9 +1,10 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { type PlatformActions, PlatformActionsProvider } from '../platform/platform-actions';
 import { render } from '../ui/render.fixture';
 import { injectBaseTarget } from './html/inject-base-target';
+import MarkdownHtmlBlock from './html/markdown-html-block';
 import MarkdownImageBlock from './image/markdown-image-block';
 import MarkdownJsonBlock from './json/markdown-json-block';
 import MarkdownDatatableBlock from './table/markdown-datatable-block';
@@ -39,17 +40,18 @@ test.each([
 });
 
 test.each([
-  [10_000, 0],
-  [20_000, 1],
-])('a table says when its file is newer than the answer (%i)', async (modifiedAt, notes) => {
+  [MarkdownDatatableBlock, 10_000, 0],
+  [MarkdownDatatableBlock, 20_000, 1],
+  [MarkdownHtmlBlock, 20_000, 1],
+])('%o says when its file is newer than the answer', async (Block, modifiedAt, notes) => {
   const stats = Promise.resolve({ modifiedAt });
   show(
     <WrittenAtContext value={11_000}>
-      <MarkdownDatatableBlock code={TABLE} />
+      <Block code={TABLE} />
     </WrittenAtContext>,
     { onReadFile: async () => '[{"stage": "won"}]', onReadFileStats: () => stats },
   );
-  await screen.findByRole('cell');
+  await waitFor(() => expect(screen.queryByRole('status')).toBeNull());
   await act(() => stats);
   expect(screen.queryAllByText(/newer than this answer/)).toHaveLength(notes);
 });

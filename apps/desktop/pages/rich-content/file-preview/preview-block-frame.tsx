@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
+import { NewerFileNote } from '../frame/newer-file-note';
 import type { PreviewItem } from './preview-block-spec';
 import { PreviewItemPager } from './preview-item-pager';
 
@@ -19,14 +20,17 @@ export function PreviewBlockFrame({
   ...frame
 }: PreviewBlockFrameProps) {
   return (
-    <BlockFrame
-      actions={
-        <>
-          <PreviewItemPager items={items} activeIndex={activeIndex} onSelect={onSelect} />
-          <FullscreenButton alwaysVisible={items.length > 1} onClick={onExpand} />
-        </>
-      }
-      {...frame}
-    />
+    <>
+      <NewerFileNote path={items[activeIndex]?.src} />
+      <BlockFrame
+        actions={
+          <>
+            <PreviewItemPager items={items} activeIndex={activeIndex} onSelect={onSelect} />
+            <FullscreenButton alwaysVisible={items.length > 1} onClick={onExpand} />
+          </>
+        }
+        {...frame}
+      />
+    </>
   );
 }

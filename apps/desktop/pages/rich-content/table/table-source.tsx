@@ -7,28 +7,16 @@ import {
 } from '@ostral/core/tables/data-table-spec';
 import { type ReactNode, useMemo } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
-import { InfoBox } from '../../ui/info-box';
 import { CodeBlock } from '../code/code-block';
 import { useLoadedFile } from '../file-preview/use-loaded-file';
 import { BlockFrame, BlockStatus } from '../frame/block-frame';
+import { NewerFileNote } from '../frame/newer-file-note';
 import type { RichBlockProps } from '../rich-block-props';
-import { useLaterChange } from '../written-at';
 
 interface TableSourceProps extends RichBlockProps {
   kind: TableKind;
   titleOf: (data: DataTableData) => string;
   children: (data: DataTableData) => ReactNode;
-}
-
-/** The next run of an automation may have written its rows over those that an answer was about. */
-function NewerFileNote({ path }: { path: string }) {
-  const when = useLaterChange(path, usePlatformActionsContext());
-  if (!when) return null;
-  return (
-    <InfoBox variant="warning" className="mb-2">
-      {`These rows are newer than this answer: their file was saved again on ${when}.`}
-    </InfoBox>
-  );
 }
 
 /** Gives its child the table of a block, from the block's text or from the file that the text names. */
@@ -42,7 +30,7 @@ export function TableSource({ code, className, kind, titleOf, children }: TableS
   if (data)
     return (
       <>
-        {spec?.src && <NewerFileNote path={spec.src} />}
+        <NewerFileNote path={spec?.src} />
         {children(data)}
       </>
     );
