@@ -1,4 +1,5 @@
 import { answerDraftId } from '@ostral/core/sessions/answer-draft';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import {
   getAllDraftFiles,
   readDraftFile,
@@ -57,7 +58,7 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(session).toMatchObject({ todoTaskId: task.id, hidden: true });
   const begun = JSON.stringify(app.model.turns[0]?.body.messages);
   expect(begun).toContain('Near the station.');
-  expect(begun).toContain(task.createdAt);
+  expect(begun).toContain(timeForAgent(task.createdAt));
   expect(lastToolResults(app.model.turns[1]!)[0]).toContain('"status":"created"');
 
   await app.turn(session!, 'Friday,\n\nplease');
@@ -370,7 +371,7 @@ test('a due follow-up continues its task once the model can be reached, also whe
   const told = JSON.stringify(app.model.turns[0]?.body.messages);
   // Nobody reads a question in its last words.
   expect(told).toContain('request_current_task_input_from_user');
-  expect(told).toContain(new Date(PAST).toISOString());
+  expect(told).toContain(timeForAgent(PAST));
 });
 
 test('a follow-up that cannot run is failed with the reason', async () => {

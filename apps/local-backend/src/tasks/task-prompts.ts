@@ -4,6 +4,7 @@ import type { NewSessionCommand, PreparedTaskDelivery } from '@ostral/core/tasks
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { onOneLine, withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 
 const TEMPLATE_VERSION = 1;
 
@@ -14,7 +15,7 @@ const RETRY_BRIEF =
   'The user has restarted this task. An earlier attempt, which you cannot see, may have done part of the work: check what exists before you send or create anything again.';
 
 const FOLLOW_UP_BRIEF =
-  'A follow-up that was scheduled for this task is due, and the user is probably not watching. Carry out its instruction. The computer may have been off when it was due: its "today" and "tomorrow" count from then, and where it comes too late, say so instead. If what it waits for has not happened yet, schedule the next check.';
+  'A follow-up that was scheduled for this task is due, and the user is probably not watching. Carry out its instruction. The computer may have been off when it was due: where it comes too late, say so instead. If what it waits for has not happened yet, schedule the next check.';
 
 const REVISION_BRIEF =
   "The user gave this instruction for the new attempt. Where it differs from the task's description, the instruction holds.";
@@ -39,7 +40,7 @@ function block(kind: 'task_start' | 'task_contract_revision', brief: string, sec
 function taskBlock(task: TodoTask, brief: string, request: Sections = {}) {
   return block('task_start', brief, {
     Task: `${onOneLine(task.title)}\nTask id: ${task.id}`,
-    'Added (a "tomorrow" in it counts from then)': task.createdAt,
+    Added: timeForAgent(task.createdAt),
     'Planned for': localDueTime(task.scheduledAt),
     ...request,
     'Why it matters': task.rationale,
@@ -96,7 +97,7 @@ export function prepareFollowUp(task: TodoTask, followUp: ScheduledTaskDispatch)
       taskBlock(task, FOLLOW_UP_BRIEF, {
         'Note from the agent that scheduled it': followUp.agentMessage,
         'Follow-up instruction': followUp.instruction,
-        'Was due': followUp.runAt,
+        'Was due': timeForAgent(followUp.runAt),
       }),
     ],
   });

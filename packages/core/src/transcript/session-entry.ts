@@ -24,6 +24,8 @@ export interface UserEntry extends MessageEntryBase {
   isSynthetic?: boolean;
   /** The engine has not taken the message up, so no transcript of its own holds it. */
   isUnsent?: boolean;
+  /** When the user wrote it, where it had waited before it became this row. */
+  writtenAt?: number | string;
   ostral?: OstralUserPresentation;
 }
 

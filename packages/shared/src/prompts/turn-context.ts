@@ -1,4 +1,5 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import { getLegacyDraftsContext } from '../sessions/legacy/drafts';
 import { getSessionPath } from '../sessions/session-paths';
 
@@ -10,16 +11,7 @@ interface TurnContextInput {
 }
 
 export function getDateTimeContext(now: Date): string {
-  const formatted = now.toLocaleString('en-US', {
-    weekday: 'long',
-    year: 'numeric',
-    month: 'long',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-    timeZoneName: 'short',
-  });
-  return `**USER'S DATE AND TIME: ${formatted}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.`;
+  return `**USER'S DATE AND TIME: ${timeForAgent(now)}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.`;
 }
 
 /** The engine's shell stays in the folder it started in, so the model is told when the two differ. */

@@ -69,13 +69,19 @@ test('a message that could not be sent goes after a restart with all that the ag
   const session = await app.create({ model: 'claude-sonnet-4-6', workingDirectory });
   renameSync(workingDirectory, `${workingDirectory} 2027`);
   const modelContextBlocks = [createOstralContextBlock('task_start', 'For 28 January')];
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2021, 0, 1) });
   await app.turn(session, 'Write the letters', { modelContextBlocks });
+  vi.useRealTimers();
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(2);
   expect(app.model.turns).toEqual([]);
   renameSync(`${workingDirectory} 2027`, workingDirectory);
   await app.restart();
   await app.manager.retryLastMessage(session.id);
-  await app.settled(2);
-  expect(app.model.turns.at(-1)?.raw).toMatch(/For 28 January.*has waited until now.*Write the letters/);
+  await app.settled(3);
+  expect(app.model.turns.at(-1)?.raw).toMatch(
+    /For 28 January.*written on Friday, January 1, 2021.*Write the letters/,
+  );
 });
 
 test('a goal that failed at once is retried', async () => {

@@ -8,6 +8,7 @@ import { getLeadingSlashCommandName } from '@ostral/core/agent/slash-commands';
 import { formatAttachmentContext } from '@ostral/core/sessions/attachment-context';
 import { visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-entry';
 import { findRetryableTurn, isSetback, readTurns } from '@ostral/core/transcript/turns';
 import { getThinCloudEnabled } from '@ostral/shared/config/feature-gates';
@@ -19,7 +20,7 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { admit } from '../turn/admission';
-import { describeTime } from '../turn/describe-wait';
+import { whenWritten } from '../turn/describe-wait';
 import { dropAgent } from '../turn/drop-agent';
 import { withoutWritten } from '../turn/missed-messages';
 import { startWake } from '../turn/wake-turn';
@@ -62,8 +63,8 @@ function describeRetry(note: string, messages: readonly UserEntry[]): OstralCont
       Math.floor(MAX_MESSAGE_CHARS / messages.length),
     );
     const files = message.ostral?.attachments?.flatMap((file) => formatAttachmentContext(file) ?? []) ?? [];
-    // Its "tomorrow" counts from then.
-    const time = message.timestamp ? ` of ${describeTime(message.timestamp)}` : '';
+    const writtenAt = whenWritten(message);
+    const time = writtenAt ? ` of ${timeForAgent(writtenAt)}` : '';
     return [
       ...(text ? [`The user's message${time} was: <user_message>${text}</user_message>`] : []),
       ...files,
@@ -108,7 +109,7 @@ function asOutgoing(
     message: visibleSessionEntryText(message),
     storedAttachments: attachments,
     replaces: message.uuid,
-    writtenAt: message.timestamp,
+    writtenAt: whenWritten(message),
     options: { internalCaller: true, badges, isFromUser: mayNameFiles, modelContextBlocks },
   };
 }

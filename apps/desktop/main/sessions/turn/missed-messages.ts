@@ -10,7 +10,7 @@ import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/l
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { describeWait } from './describe-wait';
+import { describeWait, whenWritten } from './describe-wait';
 import { type SessionTurnRequest, turnStartOf } from './turn-request';
 import { markUserEntrySent } from './user-entries';
 
@@ -66,9 +66,10 @@ export async function prepareMissedMessages(
         storedAttachments: entry.ostral?.attachments,
         options: {},
       });
+      const writtenAt = whenWritten(entry);
       const contextBlocks = [
         ...(session.untoldContext?.[entry.uuid] ?? []),
-        ...(entry.timestamp ? [describeWait(entry.timestamp)] : []),
+        ...(writtenAt ? [describeWait(writtenAt)] : []),
       ];
       return { uuid: entry.uuid, text, attachments, contextBlocks };
     }),

@@ -20,6 +20,7 @@ interface UserMessage {
   userBadges: ContentBadge[];
   storedAttachments?: StoredAttachment[];
   replaces?: string;
+  writtenAt?: number | string;
   options: Pick<SendMessageOptions, 'isFromUser'>;
 }
 
@@ -58,7 +59,7 @@ export function applySessionTurnUserEntries(
   session: SessionInstance,
   message: UserMessage,
 ): void {
-  const { turnId, runtimeText, replaces } = message;
+  const { turnId, runtimeText, replaces, writtenAt } = message;
   const ostral = buildOstralUserPresentation(message);
   if (ostral) storePresentation(session, turnId, ostral);
   const entry: UserEntry = {
@@ -68,6 +69,7 @@ export function applySessionTurnUserEntries(
     ...newRowIds(session, turnId),
     timestamp: new Date().toISOString(),
     isUnsent: true,
+    ...(writtenAt && { writtenAt }),
     ...(ostral && { ostral }),
   };
   const index = replaces ? session.entries.findLastIndex(({ uuid }) => uuid === replaces) : -1;
