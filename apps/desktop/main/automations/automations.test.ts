@@ -590,6 +590,19 @@ test('what the user has stopped is not made up for, unlike a run that ended as e
   );
 });
 
+test('a run that is still at work does not count as missed for the next one', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  app.model.script(stall());
+  await service.tick(at('11:00'));
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await service.run(workspaceId, id, at('11:05'));
+  await app.settled(1);
+  expect(app.model.turns[0]?.raw).not.toContain('still at work');
+  expect(app.model.turns[1]?.raw).toMatch(/do nothing of what a run does that is still at work/);
+});
+
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {
   const { app, service, launch, workspaceId } = await setUp();
   app.model.script(stall(), stall());

@@ -77,6 +77,12 @@ export function describeEarlierRuns(
         `Do not make up for those that the user has stopped, which were due on: ${stopped.join('; ')}.`,
       );
   }
+  // The user may have started one by hand without knowing that it was being done.
+  const atWork = history.flatMap(({ isUnderWay, startedAt }) => (isUnderWay ? formatTime(startedAt) : []));
+  if (atWork.length > 0)
+    lines.push(
+      `But do nothing of what a run does that is still at work, or it would be done twice. Such runs began on: ${atWork.join('; ')}.`,
+    );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
       const session = sessions.find(({ id }) => id === sessionId);
