@@ -600,7 +600,9 @@ test('a run that is still at work does not count as missed for the next one', as
   await service.run(workspaceId, id, at('11:05'));
   await app.settled(1);
   expect(app.model.turns[0]?.raw).not.toContain('still at work');
-  expect(app.model.turns[1]?.raw).toMatch(/do nothing of what a run does that is still at work/);
+  expect(app.model.turns[1]?.raw).toMatch(
+    /still at work, which began on: .* Leave to them what was due by then/,
+  );
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

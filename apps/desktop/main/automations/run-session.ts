@@ -81,7 +81,7 @@ export function describeEarlierRuns(
   const atWork = history.flatMap(({ isUnderWay, startedAt }) => (isUnderWay ? formatTime(startedAt) : []));
   if (atWork.length > 0)
     lines.push(
-      `But do nothing of what a run does that is still at work, or it would be done twice. Such runs began on: ${atWork.join('; ')}.`,
+      `Other runs are still at work, which began on: ${atWork.join('; ')}. Leave to them what was due by then, or it would be done twice, and do what has become due since.`,
     );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
