@@ -566,6 +566,9 @@ test('until one is completed, every run is told when the schedule began, also on
   await app.settled(2);
   for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
     expect(raw).toMatch(/No run has been completed yet, and the schedule began on Mar 5, 2026, \d+:30/);
+  const warning = 'may have done part of its work';
+  expect(app.model.turns[0]?.raw).not.toContain(warning);
+  expect(app.model.turns.at(-1)?.raw).toContain(warning);
 });
 
 test('what the user has stopped is not made up for, unlike a run that ended as earlier ones were archived', async () => {

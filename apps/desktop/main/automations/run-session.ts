@@ -77,6 +77,11 @@ export function describeEarlierRuns(
         `Do not make up for those that the user has stopped, which were due on: ${stopped.join('; ')}.`,
       );
   }
+  const completedAt = completed[0]?.startedAt ?? 0;
+  if (history.some((run) => run.status === 'failed' && run.sessionId && run.startedAt > completedAt))
+    lines.push(
+      'A run that has failed or was stopped may have done part of its work, such as an entry or a draft: look what exists before you do any of it again.',
+    );
   // The user may have started one by hand without knowing that it was being done.
   const atWork = history.flatMap(({ isUnderWay, startedAt }) => (isUnderWay ? formatTime(startedAt) : []));
   if (atWork.length > 0)
