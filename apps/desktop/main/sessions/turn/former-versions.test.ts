@@ -22,7 +22,7 @@ import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { eventually, startSessionManager } from '../session-manager.fixture';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces } from './chat-documents';
 import { DiskThread } from './disk-thread';
@@ -375,7 +375,7 @@ test('of what only the agent has written it hears nothing, unless the user has i
   expect(readFileSync(copy, 'utf8')).toBe('Corrected');
 });
 
-test('a search in the folder of a chat finds no copy, and the agent hears after a stop what its command has written over', async () => {
+test('a search in the folder of a chat finds no copy, and after a stop the user and the agent hear what the command has written over', async () => {
   const app = await startSessionManager();
   const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Prices' });
   const prices = join(getSessionPath(session.workspace.rootPath, session.id), 'Prices.csv');
@@ -387,7 +387,8 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   await eventually(() => expect(readFileSync(prices, 'utf8')).toContain('pen,3'));
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/^\.\/Prices\.csv\s+</);
   await app.manager.cancelProcessing(session.id);
-  await sleep(1500);
+  const told = 'ostral_notice: The work was stopped while a command was changing "Prices.csv". ';
+  await eventually(() => expect(transcriptOf(session)).toContainEqual(expect.stringContaining(told)));
 
   await app.turn(session, 'What were they before?');
   const [, copy = ''] = /kept as \\"(.+?)\\"/.exec(app.model.turns.at(-1)!.raw) ?? [];
@@ -396,6 +397,15 @@ test('a search in the folder of a chat finds no copy, and the agent hears after 
   await app.turn(session, 'And the pen?');
   // No copy is made of the copy.
   expect(readdirSync(dirname(dirname(copy)))).toEqual([basename(dirname(copy))]);
+
+  app.model.script(toolUse('Bash', { command: 'echo "pen,4" > Prices.csv; sleep 30' }));
+  await app.manager.sendMessage(session.id, 'Raise them again');
+  await eventually(() => expect(readFileSync(prices, 'utf8')).toContain('pen,4'));
+  await app.manager.cancelProcessing(session.id);
+  // Before anybody has looked at what the command left.
+  await app.turn(session, 'Thanks, that will do.');
+  expect(app.model.turns.at(-1)!.raw.match(/Prices\.csv\\" was kept as/g)).toHaveLength(2);
+
   await app.manager.deleteSessionWhole(session.id);
   expect(existsSync(copy)).toBe(false);
 });

@@ -10,11 +10,13 @@ import { sessionLog } from '@ostral/shared/logging/logger';
 import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { listSessionFolders } from '@ostral/shared/sessions/storage';
 import { isSessionActive } from '../session-activity';
+import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, isWritten, type Place } from './chat-documents';
 import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
 import { fileOfCall, listKnownFiles } from './known-files';
+import { emitOstralNotice } from './transcript-rows';
 
 /** Of one file, where a copy takes room and time. */
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -167,11 +169,25 @@ function tell({ losses, changed, open }: News): string | undefined {
   return notes.join('\n') || undefined;
 }
 
+/** For the user, who may open one of them next. */
+function describeStopped(losses: Loss[]): string {
+  const names = [...new Set(losses.map(({ path }) => `"${basename(path)}"`))];
+  const rest = names.splice(MAX_NAMED).length;
+  if (rest > 0) names.push(`${rest} more`);
+  const isKept = losses.some(({ copy, movedTo }) => copy ?? movedTo);
+  return `The work was stopped while a command was changing ${names.join(', ')}. What is there now may be incomplete. ${
+    isKept
+      ? 'If you want back what was there before, ask the agent.'
+      : 'There is no copy of what was there before.'
+  }`;
+}
+
 /**
  * Nobody can tell what a command will write. So while the agent works, each version of a file that lies for a moment in
  * one of the chat's places is kept, and a call that changes one in which somebody else has had a hand tells where it is.
+ * Of what a stopped call has changed, the user hears, too.
  */
-export function guardFiles(session: SessionInstance): FileGuard {
+export function guardFiles(session: SessionInstance, tellUser?: (message: string) => void): FileGuard {
   const copies = getFormerVersionsPath(session.workspace.rootPath, session.id);
   /** What was there before the turn, or the user has got since. They may want it back, also what the agent itself has made. */
   let earlier = new Set<string>();
@@ -290,18 +306,22 @@ export function guardFiles(session: SessionInstance): FileGuard {
   }
 
   /** Once nothing is at work any more. */
-  async function findLastLosses(disk: DiskThread): Promise<void> {
+  async function findLastLosses(disk: DiskThread): Promise<Loss[]> {
     const files = await findFiles(disk);
     addOthers(files.filter(isNew));
     const losses = await findLosses(disk, files);
     // Since the last call only the user has changed something, unless one was stopped, or went on in the background.
-    if (atWork.size > 0) addNews({ losses });
+    if (atWork.size === 0) return [];
+    addNews({ losses });
     atWork.clear();
+    return losses;
   }
 
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(disk: DiskThread): Promise<boolean> {
-    await findLastLosses(disk);
+    // A call that the agent has not heard the end of was stopped.
+    const stopped = (await findLastLosses(disk)).filter(({ isLate }) => !isLate);
+    if (stopped.length > 0) tellUser?.(describeStopped(stopped));
     const unneeded = [...kept].slice(0, MAX_DROPPED);
     for (const [version] of unneeded) kept.delete(version);
     await disk.run(
@@ -350,6 +370,8 @@ export function guardFiles(session: SessionInstance): FileGuard {
     } finally {
       isWatching = false;
     }
+    // What was stopped writes until it has ended.
+    await session.agent?.hasLeft;
     // A slow disk may still be at work on them.
     while (!isSessionActive(session) && !(await inTurn(dropCopies))) await sleep(LOOK_EVERY_MS);
   }
@@ -404,8 +426,9 @@ export function guardFiles(session: SessionInstance): FileGuard {
     },
     async beforeEnd() {
       if (session.backgroundTasks.length === 0) {
-        // A call that has no answer by now was refused, and what has changed since is the user's.
-        for (const [id, { isAnswered }] of atWork) if (!isAnswered) atWork.delete(id);
+        // A call of this turn that has no answer by now was refused, and what has changed since is the user's.
+        if (turn === session.processingGeneration)
+          for (const [id, { isAnswered }] of atWork) if (!isAnswered) atWork.delete(id);
         if (atWork.size > 0) await inTurn(findLastLosses);
       }
       return takeNews();
@@ -416,8 +439,13 @@ export function guardFiles(session: SessionInstance): FileGuard {
 const guards = new WeakMap<SessionInstance, FileGuard>();
 
 /** It outlives the agents of the chat, and knows what they have written. */
-export function fileGuardOf(session: SessionInstance): FileGuard {
-  const guard = guards.get(session) ?? guardFiles(session);
+export function fileGuardOf(context: SessionContext, session: SessionInstance): FileGuard {
+  const tellUser = (message: string) => {
+    if (!context.sessions.has(session.id)) return;
+    emitOstralNotice(context, session, { message, level: 'warning' });
+    context.persistSession(session);
+  };
+  const guard = guards.get(session) ?? guardFiles(session, tellUser);
   guards.set(session, guard);
   return guard;
 }

@@ -104,7 +104,7 @@ function buildAgentInput(
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     refuseToolCall: (toolName) => refuseToolCall(session, toolName, services),
-    fileGuard: fileGuardOf(session),
+    fileGuard: fileGuardOf(context, session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),
