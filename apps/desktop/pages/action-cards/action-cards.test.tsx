@@ -808,6 +808,33 @@ test('files that are too large are named and never uploaded, and one whose commi
   );
 });
 
+test('a file that is attached again takes the place of its earlier version, and not that of a namesake', async () => {
+  const [namesake, earlier, corrected] = [1, 2, 3].map((sizeBytes) => ({
+    id: AttachmentId.fromUuid(crypto.randomUUID()),
+    filename: 'Offer.docx',
+    mimeType: 'text/plain',
+    sizeBytes,
+  }));
+  const { sent } = installMainProcess(
+    {
+      'actionCards.findAttachment': ({ attachmentId }) =>
+        ok({ path: attachmentId === namesake?.id ? '/ek/Offer.docx' : '/berg/Offer.docx' }),
+    },
+    {
+      openFileDialog: async () => [{ handle: '', filename: 'Offer.docx', sizeBytes: 3 }],
+      stageActionCardAttachment: async () => ({ ref: corrected! }),
+    },
+  );
+  const drafted = card('one');
+  list({ ...drafted, params: { ...drafted.params, attachments: [namesake, earlier] } });
+  render(<ReviewQueueSection workspaceId="w" tasks={[]} />);
+  fireEvent.click(button('Attach files'));
+  await waitFor(() =>
+    expect(getCardDraft(drafted.id)).toMatchObject({ uploadingCount: 0, attachments: [namesake, corrected] }),
+  );
+  expect(sent('actionCards.run')).toMatchObject([{ op: 'add' }, { op: 'remove', ref: earlier }]);
+});
+
 test('the mouse wheel leads along the drafts above the composer', () => {
   showTray(card('one'), card('two'));
   const strip = screen.getByRole('region', { name: 'Action cards' }).lastElementChild!;

@@ -40,15 +40,20 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
   const latestCard = useLatest(card);
   const { onOpenFile } = usePlatformActionsContext();
 
-  async function change(op: 'add' | 'remove', ref: AttachmentRef): Promise<void> {
+  const findAttachment = async (attachmentId: string) =>
+    (await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId })).path;
+
+  /** Answers whether the card has taken it. */
+  async function change(op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean> {
     cardDrafts.setAttachments(latestCard.current, (shown) => [
       ...shown.filter(({ id }) => id !== ref.id),
       ...(op === 'add' ? [ref] : []),
     ]);
-    if (await commit(op, ref)) return;
+    if (await commit(op, ref)) return true;
     // Only the answer may have been lost.
     await invalidateResource('actionCards');
     cardDrafts.forgetAttachments(card.id);
+    return false;
   }
 
   /** Answers why the card does not take the file. */
@@ -71,16 +76,17 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         filename,
         mimeType,
       });
-      await change('add', ref);
+      if (!(await change('add', ref))) return;
+      // Corrected and attached again, a file takes the place of its earlier version.
+      const path = await findAttachment(ref.id);
+      for (const earlier of shown)
+        if (path && (await findAttachment(earlier.id)) === path) await change('remove', earlier);
     } catch (error) {
       reportUploadFailure(`Upload failed: ${filename}`, error, 'The file could not be uploaded.');
     } finally {
       cardDrafts.adjustUploading(card.id, -1);
     }
   }
-
-  const findAttachment = async (attachmentId: string) =>
-    (await rpc('actionCards.findAttachment', { actionCardId: card.id, attachmentId })).path;
 
   return {
     enabled: Boolean(limits),
