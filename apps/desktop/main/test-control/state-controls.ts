@@ -58,6 +58,9 @@ export function createStateControls(deps: TestControlDeps): Handlers<TestStateRp
       testControl.activeScenario = null;
       testControl.nextOpenFileDialogPaths = null;
       const fixtures = testControl.takeInstalledFixtures(runId);
+      // A session is saved as its agent ends, which would bring its folder back.
+      await sessionManager.destroyManagedAgents();
+      await sessionManager.flushAllSessions();
       for (const { workspaceRootPath, sessionId } of fixtures)
         removeSessionFixture(workspaceRootPath, sessionId);
       await resetSessionRuntime();
