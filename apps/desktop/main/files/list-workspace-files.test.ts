@@ -131,6 +131,21 @@ test('pictures that were made are listed, and once when they were presented, too
   ]);
 });
 
+test('a report says when the next run has handed over its own in the same place', async () => {
+  const root = tempDir();
+  const handOver = (title: string): [string, Record<string, unknown>] => [
+    PRESENT,
+    { filePath: '/books/Report.xlsx', title },
+  ];
+  putSession(root, 'january', [handOver('January')]);
+  putSession(root, 'february', [['Read', {}], handOver('February')]);
+  const files = await listWorkspaceFiles(root);
+  expect(files.map(({ name, changedAt }) => [name, changedAt])).toEqual([
+    ['February', undefined],
+    ['January', 1001],
+  ]);
+});
+
 test('a transcript is read again only after new activity, but a rename shows at once', async () => {
   const root = tempDir();
   putSession(root, 's1', [['Write', { file_path: '/old.md' }]]);

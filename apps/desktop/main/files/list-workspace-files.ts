@@ -55,13 +55,26 @@ async function listFilesOf(
     .sort((a, b) => b.attachedAt - a.attachedAt);
 }
 
+/** The reports of two runs of an automation can have one name and place. Then the earlier row opens the later report. */
+function withLaterChanges(newestFirst: readonly WorkspaceFileItem[]): WorkspaceFileItem[] {
+  const changes = new Map<string, number>();
+  return newestFirst.map((file) => {
+    const { source, storedPath, originalPath = storedPath, attachedAt } = file;
+    if (source !== 'work_result_file' || !originalPath) return file;
+    const changedAt = changes.get(originalPath);
+    if (changedAt !== undefined) return { ...file, changedAt };
+    changes.set(originalPath, attachedAt);
+    return file;
+  });
+}
+
 /** Every file that was attached to or produced in the sessions that the user can come upon, newest first. */
 export async function listWorkspaceFiles(workspaceRootPath: string): Promise<WorkspaceFileItem[]> {
   const sessions = (await listSessionsInSteps(workspaceRootPath)).filter(isFindable);
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
-  const files = await listFilesOf(workspaceRootPath, sessions);
+  const files = withLaterChanges(await listFilesOf(workspaceRootPath, sessions));
   // Each run of the heartbeat writes into the memories, which have a page of their own.
   const runs = new Set(sessions.filter(isHeartbeatSession).map(({ id }) => id));
   return files.filter(

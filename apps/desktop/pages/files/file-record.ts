@@ -25,10 +25,16 @@ export function fileExtension({ sessionRef, storedPath, name }: WorkspaceFileIte
   return getFileExtension(sessionRef ?? storedPath ?? name);
 }
 
-export function fileMetaText({ size, attachedAt }: WorkspaceFileItem, showRelativeTime: boolean): string {
+const timeAgo = (time: number) => formatDistanceToNowStrict(time, { addSuffix: true });
+
+export function fileMetaText(
+  { size, attachedAt, changedAt }: WorkspaceFileItem,
+  showRelativeTime: boolean,
+): string {
   return [
     size !== undefined && formatByteSize(size),
-    showRelativeTime && formatDistanceToNowStrict(attachedAt, { addSuffix: true }),
+    showRelativeTime && timeAgo(attachedAt),
+    changedAt !== undefined && `changed ${timeAgo(changedAt)}`,
   ]
     .filter(Boolean)
     .join(' · ');

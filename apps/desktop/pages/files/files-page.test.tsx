@@ -94,10 +94,12 @@ test('lists what an agent has made meanwhile, and goes on counting its age', asy
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   const { ipc, tell } = await showPage();
-  ipc.mockResolvedValue(ok({ files: [file('report.pdf', { attachedAt: Date.now() }), ...FILES] }));
+  const changedAt = Date.now();
+  const report = file('report.pdf', { attachedAt: changedAt - 3_600_000, changedAt });
+  ipc.mockResolvedValue(ok({ files: [report, ...FILES] }));
   tell({ type: 'ostral_update', sessionId: 'budget', patch: { kind: 'session_state', state: 'idle' } });
   await screen.findByText('4 of 4');
 
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
-  expect(screen.getByText('3 hours ago')).toBeTruthy();
+  expect(screen.getByText('4 hours ago · changed 3 hours ago')).toBeTruthy();
 });

@@ -24,6 +24,8 @@ export interface WorkspaceFileItem {
   title?: string;
   summary?: string;
   attachedAt: number;
+  /** When an agent last wrote or presented the same file in another session, if that was later. */
+  changedAt?: number;
   sessionId: string;
   sessionName?: string;
   sessionPreview?: string;
