@@ -29,6 +29,8 @@ import { AutomationService } from './automation-service';
 import { prepareRunPrompt } from './run-session';
 
 const HOURLY = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *', timezone: 'UTC', enabled: true };
+/** What a run is told of an earlier one. */
+const dueRun = (state: string) => new RegExp(`- A run due on Mar 5, 2026, \\d+:00.[AP]M: ${state}`);
 const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
 
 async function setUp(overrides?: Partial<SessionServices>) {
@@ -565,10 +567,8 @@ test('until one is completed, every run is told when the schedule began, also on
   await service.tick(at('14:00'));
   await app.settled(2);
   for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
-    expect(raw).toMatch(/No run has been completed yet, and the schedule began on Mar 5, 2026, \d+:30/);
-  const warning = 'may have done part of its work';
-  expect(app.model.turns[0]?.raw).not.toContain(warning);
-  expect(app.model.turns.at(-1)?.raw).toContain(warning);
+    expect(raw).toMatch(/No run that began after Mar 5, 2026, \d+:30\b.* has been completed/);
+  expect(app.model.turns.at(-1)?.raw).toMatch(dueRun('failed'));
 });
 
 test('what the user has stopped is not made up for, unlike a run that ended as earlier ones were archived', async () => {
@@ -588,9 +588,8 @@ test('what the user has stopped is not made up for, unlike a run that ended as e
   }
   await service.tick(at('15:00'));
   await app.settled(3);
-  expect(app.model.turns.at(-1)?.raw).toMatch(
-    /the user has stopped, which were due on: Mar 5, 2026, \d+:00[^;]+\./,
-  );
+  for (const state of ['failed', 'stopped by the user'])
+    expect(app.model.turns.at(-1)?.raw).toMatch(dueRun(state));
 });
 
 test('a run that is still at work does not count as missed for the next one', async () => {
@@ -602,10 +601,8 @@ test('a run that is still at work does not count as missed for the next one', as
   await eventually(() => expect(app.model.turns).toHaveLength(1));
   await service.run(workspaceId, id, at('11:05'));
   await app.settled(1);
-  expect(app.model.turns[0]?.raw).not.toContain('still at work');
-  expect(app.model.turns[1]?.raw).toMatch(
-    /still at work, which began on: .* Leave to them what was due by then/,
-  );
+  expect(app.model.turns[0]?.raw).not.toMatch(dueRun('still at work'));
+  expect(app.model.turns[1]?.raw).toMatch(dueRun('still at work'));
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

@@ -44,6 +44,13 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
   });
 }
 
+/** Of a run that has not brought its result. */
+function stateOf({ status, isUnderWay, error }: AutomationRun): string | undefined {
+  if (isUnderWay) return 'still at work';
+  if (status !== 'failed') return undefined;
+  return error === STOPPED ? 'stopped by the user' : 'failed';
+}
+
 /**
  * When a run was due, what the earlier ones have told the user, and how to be heard. One run makes up for all that were
  * missed, whose agent would not know of the others, nor where to find what it is to compare. One that the user only tries
@@ -64,29 +71,20 @@ export function describeEarlierRuns(
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
-  const since = completed[0]?.startedAt ?? history.findLast(({ dueSince }) => dueSince)?.dueSince;
-  if (since) {
-    const stopped = history.flatMap(({ error, scheduledFor, startedAt }) =>
-      error === STOPPED && scheduledFor && startedAt > since ? formatTime(scheduledFor) : [],
-    );
+  const [latest] = completed;
+  const unfinished = history.filter((run) => stateOf(run) && run.startedAt > (latest?.startedAt ?? 0));
+  const dueSince = history.findLast((run) => run.dueSince)?.dueSince;
+  const since = latest?.startedAt ?? dueSince ?? unfinished.at(-1)?.startedAt;
+  if (since)
     lines.push(
-      `${completed[0] ? 'The last run that was completed' : 'No run has been completed yet, and the schedule'} began on ${formatTime(since)}. Any other that was due since has failed or was missed, unless the user had paused the automation. Make up for it where it still matters, and say so.`,
-    );
-    if (stopped.length > 0)
-      lines.push(
-        `Do not make up for those that the user has stopped, which were due on: ${stopped.join('; ')}.`,
-      );
-  }
-  const completedAt = completed[0]?.startedAt ?? 0;
-  if (history.some((run) => run.status === 'failed' && run.sessionId && run.startedAt > completedAt))
-    lines.push(
-      'A run that has failed or was stopped may have done part of its work, such as an entry or a draft: look what exists before you do any of it again.',
-    );
-  // The user may have started one by hand without knowing that it was being done.
-  const atWork = history.flatMap(({ isUnderWay, startedAt }) => (isUnderWay ? formatTime(startedAt) : []));
-  if (atWork.length > 0)
-    lines.push(
-      `Other runs are still at work, which began on: ${atWork.join('; ')}. Leave to them what was due by then, or it would be done twice, and do what has become due since.`,
+      `No run that began after ${formatTime(since)} has been completed. Make up for what was due since then, where it still matters, and say so. Leave out what was due while the user had paused the automation, what they have stopped, and what another run is still at work on. One that has failed may have done part of its work, such as an entry or a draft: look what exists before you do any of it again.`,
+      ...unfinished.map((run) => {
+        const { scheduledFor, startedAt } = run;
+        const begin = scheduledFor
+          ? `due on ${formatTime(scheduledFor)}`
+          : `started by hand on ${formatTime(startedAt)}`;
+        return `- A run ${begin}: ${stateOf(run)}`;
+      }),
     );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
