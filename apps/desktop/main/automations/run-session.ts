@@ -78,7 +78,7 @@ export function describeEarlierRuns(
   if (since)
     lines.push(
       `No run that began after ${formatTime(since)} has been completed. Make up for what was due since then, where it still matters, and say so. Leave out what was due while the user had paused the automation, what they have stopped, and what another run is still at work on. One that has failed may have done part of its work, such as an entry or a draft: look what exists before you do any of it again.`,
-      ...unfinished.map((run) => {
+      ...unfinished.slice(0, MAX_EARLIER_RUNS).map((run) => {
         const { scheduledFor, startedAt } = run;
         const begin = scheduledFor
           ? `due on ${formatTime(scheduledFor)}`
