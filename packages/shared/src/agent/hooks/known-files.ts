@@ -73,7 +73,7 @@ export class KnownFiles {
     const key = keyOf(path, agentId);
     if (!REPLACING_TOOLS.has(toolName)) this.forgetIfChanged(key, file);
     else if (this.changedAt.get(key) !== changeTimeOf(file))
-      return `${path} may have changed since you last saw it. Read all of it first, or edit only what is to change.`;
+      return `${path} may have changed since you last saw it. Read all of it first, or edit only what is to change. If yours is another document, give it another name.`;
     return undefined;
   }
 
