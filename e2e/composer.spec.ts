@@ -147,8 +147,8 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   driver,
   model,
 }) => {
-  const folder = join(driver.home, 'picked');
-  mkdirSync(folder);
+  const folder = join(driver.home, 'Documents', 'Recruiting', 'Candidates', 'Jonas Albers');
+  mkdirSync(folder, { recursive: true });
   const contents = new Map([
     ['prices.csv', Buffer.from('Größe;Preis', 'latin1')],
     ['rows.csv', Buffer.from('123456;Grüße\n'.repeat(20_000))],
@@ -162,6 +162,8 @@ test('a file arrives byte for byte, whether it is picked, dropped or pasted', as
   await chat.getByTestId('attach-button').click();
   await expect(chat.getByTestId('attach-button')).toHaveText('4 files');
   await expect(chat.getByText('Photos: Ostral could not read this file.')).toBeVisible();
+  const place = chat.getByText('Candidates/Jonas Albers').first();
+  expect(await place.evaluate((label) => label.scrollHeight - label.clientHeight)).toBeLessThan(2);
   await chat.keyboard.type('Read these');
   for (const kind of ['drop', 'paste']) {
     await inputOf(chat).evaluate(

@@ -40,10 +40,10 @@ export function SessionFileRow({
       >
         <FileTile file={file} large={large} />
         <span className="min-w-0">
-          <span className={cn('block truncate font-medium', large ? 'text-base' : 'text-sm')}>
+          <span className={cn('wrap-anywhere line-clamp-2 font-medium', large ? 'text-base' : 'text-sm')}>
             {file.name}
           </span>
-          {details && <span className={cn('block truncate', smallText)}>{details}</span>}
+          {details && <span className={cn('wrap-anywhere line-clamp-2', smallText)}>{details}</span>}
         </span>
       </button>
       {/* A large row's meta text shares a cell with the buttons, so that it does not shift when they swap. */}

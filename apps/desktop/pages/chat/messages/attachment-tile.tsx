@@ -20,8 +20,8 @@ export function AttachmentTile({
       type="button"
       title={`Open ${originalPath}`}
       className={cn(
-        'focus-ring flex h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
-        isImage ? 'shadow-minimal' : 'pr-3 pl-2',
+        'focus-ring flex min-h-16 items-center gap-2.5 overflow-hidden rounded-lg bg-foreground/5 text-left transition-colors hover:bg-foreground/8',
+        isImage ? 'shadow-minimal' : 'py-1 pr-3 pl-2',
       )}
       onClick={onOpen}
     >

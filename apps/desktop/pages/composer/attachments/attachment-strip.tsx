@@ -44,7 +44,7 @@ function FileChip({ attachment }: { attachment: FileAttachment }) {
   return (
     <div
       title={attachment.path}
-      className="flex h-16 items-center gap-2.5 rounded-lg bg-foreground/4 pr-3 pl-2"
+      className="flex h-full min-h-16 items-center gap-2.5 rounded-lg bg-foreground/4 py-1 pr-3 pl-2"
     >
       <div className="flex h-12 w-9 shrink-0 items-center justify-center overflow-hidden rounded-md bg-background shadow-minimal">
         {thumbnail ? (

@@ -40,7 +40,7 @@ function WorkResultCardLayout({
         <p title={place} className="truncate font-medium text-base">
           {title}
         </p>
-        <p className="truncate text-muted-foreground text-xs" title={summary}>
+        <p className="wrap-anywhere line-clamp-2 text-muted-foreground text-xs" title={summary}>
           {summary ? `${subtitle} · ${summary}` : subtitle}
         </p>
       </div>
