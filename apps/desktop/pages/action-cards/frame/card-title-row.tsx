@@ -28,7 +28,7 @@ function DraftedOn({ time }: { time: Date }) {
   return (
     <time
       dateTime={time.toISOString()}
-      title={`Drafted ${time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}`}
+      title={`Last changed on ${time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}`}
       className="shrink-0 font-normal text-muted-foreground text-xs"
     >
       {time.toLocaleDateString(undefined, {
