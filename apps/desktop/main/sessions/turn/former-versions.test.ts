@@ -22,6 +22,7 @@ import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { stopTask } from '../background/background-work';
 import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces } from './chat-documents';
@@ -677,7 +678,7 @@ test('what the user corrects during a command in a document that they have just 
   expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('75,000');
 });
 
-test('the agent hears what a command in the background has written over as soon as that has ended', async () => {
+test('the agent hears what a command in the background has written over as soon as that has ended, and the user where they stop it', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const lease = join(folder, 'Lease.docx');
@@ -691,6 +692,17 @@ test('the agent hears what a command in the background has written over as soon 
   expect(readFileSync(copy, 'utf8')).toBe('With a note');
   const [output = ''] = /\/[^"\s]+\.output/.exec(app.model.turns.at(-1)!.raw) ?? [];
   expect(existsSync(output)).toBe(true);
+  await eventually(() => expect(session.sessionState).toBe('idle'));
+
+  app.model.script(
+    toolUse('Bash', { ...build, command: 'sleep 2; echo Half > Lease.docx; sleep 30' }),
+    'Wait.',
+  );
+  await app.turn(session, 'Once more');
+  await eventually(() => expect(readFileSync(lease, 'utf8')).toBe('Half\n'));
+  await stopTask(app.manager.context, session.id, session.backgroundTasks[0]!.id);
+  const isNotice = (row: string) => row.includes('was changing "Lease.docx"');
+  await eventually(() => expect(transcriptOf(session).filter(isNotice)).toHaveLength(1));
   await app.manager.deleteSessionWhole(session.id);
   expect(existsSync(output)).toBe(false);
 });

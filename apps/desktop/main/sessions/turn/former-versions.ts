@@ -5,6 +5,7 @@ import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
+import { isTaskNotificationEntry } from '@ostral/core/transcript/entry-predicates';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
@@ -317,11 +318,18 @@ export function guardFiles(session: SessionInstance, tellUser?: (message: string
     return losses;
   }
 
+  /** Of a command in the background. Its agent goes on at once, and hears what it has changed. */
+  const hasEnded = (callId: string) =>
+    session.entries.some(
+      (entry) =>
+        isTaskNotificationEntry(entry) && entry.originToolUseId === callId && entry.status !== 'stopped',
+    );
+
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(disk: DiskThread): Promise<boolean> {
-    // A call that the agent has not heard the end of was stopped.
-    const stopped = (await findLastLosses(disk)).filter(({ isLate }) => !isLate);
-    if (stopped.length > 0) tellUser?.(describeStopped(stopped));
+    const isStopped = [...atWork.keys()].some((id) => !hasEnded(id));
+    const losses = (await findLastLosses(disk)).filter(({ isLate }) => !isLate);
+    if (isStopped && losses.length > 0) tellUser?.(describeStopped(losses));
     const unneeded = [...kept].slice(0, MAX_DROPPED);
     for (const [version] of unneeded) kept.delete(version);
     await disk.run(
