@@ -58,11 +58,11 @@ function searchText(option: ModelSelectionOption): string {
 }
 
 /** For one of these alone, the engine takes the newest model that it knows, which the connection may not have. */
-const FAMILIES = new Set(MODEL_REGISTRY.map(({ shortName }) => shortName.toLowerCase()));
+const FAMILIES = [...new Set(MODEL_REGISTRY.map(({ shortName }) => shortName.toLowerCase()))];
 
 /**
- * The id under which the connection runs a choice of model. A built-in name that it does not list becomes its model of
- * the same family, else its default. Undefined when nothing was chosen.
+ * The id under which the connection runs a choice of model. One that it does not list, such as another connection's, becomes
+ * its model of the same family, else its default. Undefined when nothing was chosen.
  */
 export function resolveModelOn(
   connection: Pick<LlmConnection, 'models' | 'defaultModel'> | null | undefined,
@@ -73,14 +73,12 @@ export function resolveModelOn(
   const isChosen = (option: ModelSelectionOption) => normalizeModelId(getModelOptionId(option)) === model;
   if (!model || models.length === 0 || models.some(isChosen)) return model;
 
-  const isFamily = FAMILIES.has(model);
-  const family = isFamily ? model : getModelById(model)?.shortName.toLowerCase();
+  const family = FAMILIES.find((name) => model.toLowerCase().includes(name));
   const relative = models.find((option) => family && searchText(option).includes(family));
   if (relative) return getModelOptionId(relative);
-  if (isFamily || !family) return model;
-  return defaultModel && defaultModel !== selectionId
-    ? resolveModelOn(connection, defaultModel)
-    : models.map(getModelOptionId)[0];
+  if (model === family) return model;
+  if (defaultModel && defaultModel !== selectionId) return resolveModelOn(connection, defaultModel);
+  return getModelById(model) ? models.map(getModelOptionId)[0] : model;
 }
 
 /** The connection's small fast model, for titles, summaries and other one-shot completions. */

@@ -1,4 +1,5 @@
 import { isCompatProvider } from '@ostral/core/llm-connections/auth-types';
+import { resolveModelOn } from '@ostral/core/llm-connections/connection-models';
 import { resolveEffectiveConnectionSlug } from '@ostral/core/llm-connections/connection-slug';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getModelDisplayName } from '@ostral/core/models/model-names';
@@ -53,7 +54,9 @@ export function deriveModelControlState(
     connectionDefaultModel || currentModel || connection?.defaultModel || FACTORY_DEFAULT_MODEL,
   );
   const models = modelsOf(connection);
-  const listed = models.find(({ id }) => normalizeModelSelectionId(id) === modelId);
+  const listed =
+    models.find(({ id }) => normalizeModelSelectionId(id) === modelId) ??
+    models.find(({ id }) => id === resolveModelOn(connection, modelId));
   return {
     connection,
     effectiveModel: listed?.id ?? modelId,
