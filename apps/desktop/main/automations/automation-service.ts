@@ -10,6 +10,8 @@ import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-ses
 import type { ToolServer } from '../session-runtime/ports';
 import { type ChatPlace, chosenFolderOf } from '../sessions/chosen-folder';
 import type { SessionJanitor } from '../sessions/janitor/session-janitor';
+import { followAutomation } from '../sessions/metadata/automation-runs';
+import type { SessionManager } from '../sessions/session-manager';
 import { recordEventSpan } from '../telemetry/event-span';
 import { AutomationExecutor } from './automation-executor';
 import { AutomationScheduler } from './automation-scheduler';
@@ -19,7 +21,7 @@ import type { RunSessions } from './run-session';
 import { DELETED, toToolView } from './tool-results';
 
 interface AutomationServiceDeps {
-  sessionManager: RunSessions;
+  sessionManager: RunSessions & Pick<SessionManager, 'context'>;
   sessionJanitor: Pick<SessionJanitor, 'registerRuleProvider' | 'kick'>;
   broadcastInvalidation(resource: 'automations'): void;
   broadcastEnabledChange(change: AutomationEnabledChange): void;
@@ -94,9 +96,10 @@ export class AutomationService {
     source: AutomationEnabledChange['source'] = 'user',
   ): Automation {
     const { store } = this.getWorkspace(workspace);
-    const wasEnabled = store.get(id).enabled;
+    const before = store.get(id);
     const automation = store.update(id, input);
-    if (automation.enabled !== wasEnabled) this.onEnabledTransition(workspace, automation, source);
+    followAutomation(this.deps.sessionManager.context, store.workspaceRootPath, before, automation);
+    if (automation.enabled !== before.enabled) this.onEnabledTransition(workspace, automation, source);
     this.invalidate();
     this.requestSweep();
     return automation;

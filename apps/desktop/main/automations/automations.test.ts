@@ -15,6 +15,7 @@ import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testki
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createLabel } from '../labels/label-operations';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
@@ -435,6 +436,22 @@ test.each([
     hasFolder ? berg : undefined,
   );
   expect(app.model.turns.at(-1)?.raw.includes('This workspace has no workflow')).toBe(!hasFolder);
+});
+
+test('the runs of an automation go by its new name and label', async () => {
+  const { app, service, workspaceId, root } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.run(workspaceId, id);
+  await app.settled(1);
+  const { id: labelId } = createLabel(root, { name: 'Berg' });
+  service.update('work', id, { name: 'News of Berg', labelId });
+  await app.restart();
+  const run = {
+    name: expect.stringMatching(/^News of Berg — /),
+    label: labelId,
+    triggeredBy: { automationId: id },
+  };
+  expect(app.manager.getSessions()).toMatchObject([run]);
 });
 
 test('a deleted label goes from the automations, too, whose chats would get the next one of its id', async () => {
