@@ -3,6 +3,7 @@ import { holdsOpenCard } from '../action-cards/use-session-action-cards';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { navigate, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
+import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { appToast } from '../ui/app-toast';
@@ -20,40 +21,41 @@ function undoable(change: 'flag' | 'unflag', undo: typeof change, title: string,
 
 const subjectOf = ({ length }: readonly string[]) => (length === 1 ? 'Session' : `${length} sessions`);
 
-/** The chat, and with a run all of its automation: they go into the archive together, and pass for read there. */
-function listUnread(sessionId: string): string[] {
+/** The chats, and with a run all of its automation: they go into the archive together, and pass for read there. */
+function listArchivedWith(sessionIds: readonly string[]): SessionListMeta[] {
   const { meta } = useSessionStore.getState();
-  const automationId = meta.get(sessionId)?.triggeredBy?.automationId;
-  return [...meta.values()].flatMap(({ id, hasUnread, triggeredBy }) =>
-    hasUnread && (id === sessionId || (automationId && triggeredBy?.automationId === automationId)) ? id : [],
+  const automationIds = new Set(sessionIds.map((id) => meta.get(id)?.triggeredBy?.automationId));
+  return [...meta.values()].filter(
+    ({ id, triggeredBy }) =>
+      sessionIds.includes(id) || (triggeredBy?.automationId && automationIds.has(triggeredBy.automationId)),
   );
 }
 
 /** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
 function archive(...sessionIds: string[]): void {
   const sessions = useSessionStore.getState();
-  const archived = sessionIds.map((id) => sessions.meta.get(id));
+  const archived = listArchivedWith(sessionIds);
   const { actionCards, awaitedReplies } = useDataStore.getState();
   const isOne = sessionIds.length === 1;
   const description = [
     'Moved to archive',
-    archived.some(
-      (session) => session?.hasBackgroundWork || isAgentActive(session?.sessionState ?? 'idle'),
-    ) && (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
+    archived.some(({ sessionState }) => isAgentActive(sessionState)) &&
+      (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
+    archived.some(({ hasBackgroundWork }) => hasBackgroundWork) && 'What ran in the background has stopped',
     archived.some((session) => holdsOpenCard(session, actionCards, sessions)) &&
       (isOne ? 'What it has drafted is not sent' : 'What they have drafted is not sent'),
-    awaitedReplies.some((reply) => sessionIds.some((id) => id === reply.sessionId)) &&
+    awaitedReplies.some((reply) => archived.some(({ id }) => id === reply.sessionId)) &&
       (isOne ? 'It no longer looks for a reply' : 'They no longer look for a reply'),
   ]
     .filter(Boolean)
     .join('. ');
-  const unread = new Set(sessionIds.flatMap(listUnread));
+  const unread = archived.filter(({ hasUnread }) => hasUnread);
   const { match, origin } = useLocation.getState();
   const open = match?.kind === 'session' && sessionIds.includes(match.sessionId) && match;
   for (const id of sessionIds) sessionStore.archive(id);
   offerUndo(`${subjectOf(sessionIds)} archived`, description, () => {
     for (const id of sessionIds) sessionStore.unarchive(id);
-    for (const id of unread) sessionStore.markUnread(id);
+    for (const { id } of unread) sessionStore.markUnread(id);
     // The list has gone on to the next chat, whose agent would get what the user types now.
     if (open && useSessionStore.getState().meta.has(open.sessionId)) navigate(open, origin);
   });
