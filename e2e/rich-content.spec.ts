@@ -224,7 +224,7 @@ test('a reply reaches a document with its form and directions, and without the c
       return { html, text };
     });
   const form =
-    /<p dir="rtl".*<strong.*<a(?! [^>]*href).*the terms<\/a>.*<table dir="rtl".*<p dir="ltr"[^>]*>Not in Arabic/s;
+    /<p dir="rtl".*<strong.*<a(?! [^>]*(?:href|title)).*the terms<\/a>.*<table dir="rtl".*<p dir="ltr"[^>]*>Not in Arabic/s;
 
   await page.getByRole('button', { name: 'Copy response' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();

@@ -14,7 +14,7 @@ import { MarkdownRenderer } from './markdown-renderer';
 import './copied-text.css';
 
 const TEXTS = '[dir="auto"]:not(input, textarea)';
-const LOCAL_LINKS = 'a[href]:not([href^="http" i], [href^="mailto:" i])';
+const MAY_HOLD_PATH = 'a[href], [title]';
 /** Drawn only near the view, which the page where it is pasted takes for nowhere. */
 const SKIPPABLE = '[class*="content-visibility"]';
 /** The window's own, to its footnotes and back. */
@@ -22,6 +22,10 @@ const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
 /** The lines of a comparison are whole ones. */
 const STRUCK_WORDS = 'del:not([data-block] *)';
 const CELL_BUTTONS = '[data-block] :is(th, td) > button';
+
+/** Not into the window, its files and its footnotes. */
+const leadsOut = ({ href }: HTMLAnchorElement) =>
+  /^(?:https?|mailto):/i.test(href) && !href.startsWith(location.origin);
 
 type Undo = () => void;
 
@@ -109,18 +113,31 @@ function dropNumbers(page: ParentNode): void {
   }
 }
 
+/** The path of a file can name somebody whom the words leave out, and whoever gets them would read it there. */
+function dropPaths(elements: Iterable<Element>): Undo[] {
+  return [...elements].flatMap((element) => [
+    changeAttribute(element, 'title'),
+    ...(element instanceof HTMLAnchorElement && !leadsOut(element) ? [changeAttribute(element, 'href')] : []),
+  ]);
+}
+
 /** The browser has written down what is dragged before this event. */
 document.addEventListener('dragstart', ({ dataTransfer }) => {
   const html = dataTransfer?.getData('text/html');
-  if (!html?.includes('point-number')) return;
+  if (!html) return;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   dropNumbers(body);
+  dropPaths(body.querySelectorAll(MAY_HOLD_PATH));
   dataTransfer?.setData('text/html', body.innerHTML);
+  // A link by itself is dragged as its address, too.
+  if (!dataTransfer?.getData('text/uri-list') || !body.querySelector('a:not([href])')) return;
+  dataTransfer.clearData('text/uri-list');
+  dataTransfer.setData('text/plain', body.textContent);
 });
 
 /**
  * Other programs know no direction "auto", and would begin an Arabic paragraph on the left. They leave out boxes, and the
- * buttons that sort a table. Nor does a link to a file lead anywhere from a document that is sent away. The result undoes it.
+ * buttons that sort a table. The result undoes it.
  */
 function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
   const find = <Found extends HTMLElement>(selector: string) =>
@@ -132,7 +149,7 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
   const changes = [
     ...find(SKIPPABLE).map((part) => changeAttribute(part, 'style', 'content-visibility:visible')),
     ...find(TEXTS).map((text) => changeAttribute(text, 'dir', text.matches(':dir(rtl)') ? 'rtl' : 'ltr')),
-    ...find(LOCAL_LINKS).map((link) => changeAttribute(link, 'href')),
+    ...dropPaths(find(MAY_HOLD_PATH)),
     ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
     ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
     ...find(CELL_BUTTONS).map(drawButton),

@@ -342,6 +342,31 @@ test('a part that is far from the view can be read by ear, and copied', () => {
   expect(lines?.filter(Boolean)).toEqual(['Plan', 'A\tB', 'x\t__y__ | z', '# a | b', '- c[0] || [d](e)']);
 });
 
+test('no path of a file is copied or dragged with the words that link to it', async () => {
+  const words = 'See [the profile](</home/ada/Jonas Albers/CV.docx>) and [the post](https://a.example/).';
+  const page = document.createElement('div');
+  page.innerHTML = await markdownToHtml(words, undefined);
+  expect(page.innerHTML).not.toContain('Jonas');
+  expect(page.querySelector('[href]')?.textContent).toBe('the post');
+
+  const address = `${location.origin}/home/ada/Jonas%20Albers/CV.docx`;
+  const data = new Map([
+    ['text/uri-list', address],
+    ['text/plain', address],
+    ['text/html', `<a title="/home/ada/Jonas Albers/CV.docx" href="${address}">the profile</a>`],
+  ]);
+  const dataTransfer = {
+    getData: (type: string) => data.get(type) ?? '',
+    setData: (type: string, value: string) => void data.set(type, value),
+    clearData: (type: string) => void data.delete(type),
+  };
+  document.dispatchEvent(Object.assign(new Event('dragstart'), { dataTransfer }));
+  expect(Object.fromEntries(data)).toEqual({
+    'text/plain': 'the profile',
+    'text/html': '<a>the profile</a>',
+  });
+});
+
 test('raised figures are copied as such, and a footnote without the ways to it and back', async () => {
   const page = document.createElement('div');
   const text = 'The Carrier pays $900[^1] for 10<sup>3</sup> kg.\n\n[^1]: As in article 2.';
