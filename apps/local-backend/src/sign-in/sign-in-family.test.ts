@@ -61,6 +61,16 @@ test('signs in once per code, and stores the key only in encrypted form', async 
     expect(readFileSync(join(dataDir, name)).includes(SCRIPTED_API_KEY)).toBe(false);
 });
 
+test('names the owner to the app only when they have entered another name', async () => {
+  const { begin, submit, exchanges } = await setUp();
+  for (const name of ['Ada', 'Ada', 'Bo']) {
+    begin();
+    await submit({ name });
+  }
+  const names = exchanges.map(async (answer) => JSON.parse(await answer.text()).data.name);
+  expect(await Promise.all(names)).toEqual(['Ada', undefined, 'Bo']);
+});
+
 test('stores nothing for a sign-in that the app did not begin or cannot prove', async () => {
   const { backend, begin, submit, exchanges, codes, impersonateApp } = await setUp();
   expect((await submit()).status).toBe(403);

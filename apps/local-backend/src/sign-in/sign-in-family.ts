@@ -89,9 +89,16 @@ export const signInFamily: Family = {
       const { code, code_verifier } = await readJson(c, exchangeBody);
       const grant = signIns.redeem(code, code_verifier);
       if (!grant) throw new ApiError(400, 'invalid_code', 'This sign-in code is not valid.');
+      const formerName = accounts.find()?.name;
       const account = admitOwner(context, grant.name);
       accounts.setModelAccess(grant.modelAccess);
-      return answerData(c, { ...(await tokens.issue(account)), email: account.email, name: account.name });
+      const { email, name } = account;
+      // Whoever only changes the key keeps the name that they have since chosen in the app.
+      return answerData(c, {
+        ...(await tokens.issue(account)),
+        email,
+        ...(name !== formerName && { name }),
+      });
     });
   },
 };
