@@ -671,6 +671,20 @@ describe('guards and questions', () => {
     expect(lifecycleOf(await turn('Go on'))).toEqual(['query_reused']);
   });
 
+  test.each([
+    ['lines', 300, ''],
+    ['long lines', 150, 'word '.repeat(80)],
+    ['long paragraphs', 3, 'word '.repeat(6000)],
+  ])('the agent knows all of the memory that is always in context: many %s', async (_case, count, text) => {
+    const { turn, lastRequest } = await startAgent();
+    const terms = Array.from({ length: count }, (_, index) => `Term-${index} ${text}End-${index}`);
+    writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: `---\nname: Terms\n---\n\n${terms.join('\n')}\n` });
+    await turn('Translate it');
+    const { raw } = lastRequest();
+    const missing = terms.flatMap((_, index) => [`Term-${index} `, `End-${index}\\n`]);
+    expect(missing.filter((words) => !raw.includes(words))).toEqual([]);
+  });
+
   test('each command starts in the folder that the message names', async () => {
     const { model, turn, lastRequest } = await startAgent();
     model.script(

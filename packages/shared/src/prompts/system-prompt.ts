@@ -8,6 +8,7 @@ import { debug } from '../logging/debug';
 import { APP_VERSION } from '../version';
 import { type CorePromptOptions, getCorePromptModule } from './core-prompt';
 import { formatDebugModeContext } from './debug-prompt';
+import { getMemoryOverflowPrompt } from './memory-overflow';
 import { getProjectContextFilesPrompt } from './project-context-files';
 
 interface WritingStyle {
@@ -71,6 +72,7 @@ export function getSystemPrompt(options: SystemPromptOptions = {}): string {
     `${getOstralAgentEnvironmentMarker()}\n\n${getCorePromptModule(options)}\n`,
     options.pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
     afterBlankLine(debugMode?.enabled && formatDebugModeContext(debugMode.logFilePath)),
+    afterBlankLine(getMemoryOverflowPrompt()),
     afterBlankLine(getWorkspaceInstructionsPrompt(options)),
     getProjectContextFilesPrompt(options.workingDirectory),
     afterBlankLine(getStyleProfilesPrompt(options.writingStyles)),

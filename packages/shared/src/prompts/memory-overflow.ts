@@ -1,0 +1,38 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
+import { getMemoryDir } from '../config/config-dir';
+
+/** The engine shows the model this much of the index, in whole lines, and only warns it that there is more. */
+const SHOWN_LINES = 200;
+const SHOWN_CHARS = 25_000;
+/** Every chat has it, and would not start with a file that fills the model's window. */
+const MAX_CHARS = 200_000;
+
+function readIndex(path: string): string {
+  try {
+    return readFileSync(path, 'utf8').trim();
+  } catch {
+    return '';
+  }
+}
+
+/** What the engine leaves out: users write their terms and rules into the index, and new memories are entered at its end. */
+export function getMemoryOverflowPrompt(): string {
+  const path = join(getMemoryDir(), MEMORY_INDEX_FILE);
+  const index = readIndex(path);
+  const firstLines = index.split('\n', SHOWN_LINES).join('\n');
+  const shown = firstLines.slice(0, SHOWN_CHARS);
+  if (shown === index) return '';
+  const end = (shown === firstLines ? shown.length : shown.lastIndexOf('\n')) + 1;
+  const rest = index.slice(end || SHOWN_CHARS);
+  const isWhole = rest.length <= MAX_CHARS;
+  return [
+    `<memory_continued path="${path}">`,
+    'You are shown only the beginning of this file elsewhere. It goes on as follows, and all of it holds.',
+    '',
+    rest.slice(0, MAX_CHARS),
+    ...(isWhole ? [] : ['', '... (truncated: search the file for the rest)']),
+    '</memory_continued>',
+  ].join('\n');
+}
