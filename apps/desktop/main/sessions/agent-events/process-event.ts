@@ -46,8 +46,7 @@ export function processEvent(
       // Only the turn's end makes a session idle: this report may be left over from the turn before.
       if (event.state === 'idle') return;
       const hasBegunByItself = !isSessionActive(session);
-      // Commands in the background may go on in a chat that was put away, but nobody would see what the agent makes of one
-      // that has ended. A user's stop would end the others.
+      // A command in the background can end just as its chat is put away, where nobody would see what the agent makes of it.
       if (hasBegunByItself && session.isArchived) return session.agent?.forceAbort('internal_error');
       setActiveState(context, session, event.state);
       // Only the sidecar can tell after a restart that this work was interrupted.

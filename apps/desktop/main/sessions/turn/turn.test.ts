@@ -38,7 +38,6 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { resolveLocalClaudeSdkTranscriptPath } from '../../session-runtime/local/runtime-binding';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
-import { archiveSession } from '../metadata/flag-and-archive';
 import { updateWorkingDirectory } from '../metadata/session-settings';
 import type { SessionInstance } from '../session-instance';
 import { eventually, shownRows, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -1020,7 +1019,8 @@ test('a command in the background neither sets the agent of an archived chat to 
   const run = (command: string) => toolUse('Bash', { command, run_in_background: true });
   app.model.script([run('until [ -e go ]; do sleep 0.05; done'), run('tail -f /dev/null')], 'Started.');
   await app.turn(session, 'Run them in the background');
-  await archiveSession(app.manager.context, session.id);
+  // As where one ends before archiving has stopped it.
+  session.isArchived = true;
   app.model.intercept(({ raw }) => (raw.includes('And?') ? undefined : [stall()]));
   const stop = vi.spyOn(session.agent!, 'forceAbort');
   writeFileSync(join(app.manager.getSessionPath(session.id)!, 'go'), '');
