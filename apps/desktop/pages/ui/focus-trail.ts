@@ -8,6 +8,9 @@ let isUsingKeys = false;
 
 const MAX_LENGTH = 50;
 
+/** The browser's own ":focus-visible" also holds for who has typed something and then clicks. */
+export const isUsingKeyboard = () => isUsingKeys;
+
 /** A hotkey can open a dialog over a menu. The page behind both is inert, so only the menu can have the focus back. */
 const openMenu = () => document.querySelector<HTMLElement>('[data-radix-menu-content][data-state="open"]');
 

@@ -12,6 +12,7 @@ import { render } from './render.fixture';
 import { SearchableSelect } from './searchable-select';
 import { Select, SelectContent, SelectItem, SelectTrigger } from './select';
 import { dropStrayPresses } from './stray-press';
+import { WithTooltip } from './tooltip';
 
 test('a context-menu shortcut runs its row and closes the menu, unless a modifier is held or the row is disabled', async () => {
   const remove = vi.fn();
@@ -59,6 +60,25 @@ test('only the page behind a menu is out of reach, however soon a dialog opens o
   rerender(screens(true));
   await vi.waitFor(() => expect(screen.getByText('Chat').closest('[inert]')).toBeTruthy());
   expect(screen.getByText('Archive').closest('[inert]')).toBeNull();
+});
+
+test('a button that gets the focus shows its tooltip only to who uses the keyboard, also after they have typed', async () => {
+  const { user } = render(
+    <ModalRegistryProvider>
+      <input aria-label="Task" />
+      <WithTooltip content="Task actions">
+        <button type="button">…</button>
+      </WithTooltip>
+    </ModalRegistryProvider>,
+  );
+  await user.type(screen.getByRole('textbox'), 'Invoice');
+  // As a menu does that closes after a click.
+  fireEvent.pointerDown(document.body);
+  act(() => screen.getByRole('button').focus());
+  expect(screen.queryByRole('tooltip')).toBeNull();
+  await user.tab({ shift: true });
+  await user.tab();
+  expect(screen.getByRole('tooltip').textContent).toBe('Task actions');
 });
 
 test('what is typed goes on in the text that was pressed beside a menu, and after a choice where it was before', async () => {

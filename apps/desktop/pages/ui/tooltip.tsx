@@ -1,6 +1,7 @@
 import { Tooltip as Primitive } from 'radix-ui';
 import { type ComponentProps, createContext, type ReactElement, type ReactNode, useContext } from 'react';
 import { cn } from './cn';
+import { isUsingKeyboard } from './focus-trail';
 import { Kbd } from './kbd';
 
 const HasProviderContext = createContext(false);
@@ -19,7 +20,10 @@ export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
   return useContext(HasProviderContext) ? root : <TooltipProvider>{root}</TooltipProvider>;
 }
 
-export const TooltipTrigger = Primitive.Trigger;
+/** A closing menu or an opening dialog moves the focus here. Only who uses the keyboard wants a tooltip then. */
+export function TooltipTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger onFocus={(event) => isUsingKeyboard() || event.preventDefault()} {...props} />;
+}
 
 export function TooltipPanel({
   className,
@@ -54,15 +58,7 @@ export function WithTooltip({ content, shortcut, side, children }: WithTooltipPr
   if (!content) return children;
   return (
     <Tooltip>
-      <TooltipTrigger
-        asChild
-        onFocus={(event) => {
-          // A closing menu or an opening dialog moves focus here; only keyboard users want a tooltip then.
-          if (!event.currentTarget.matches(':focus-visible')) event.preventDefault();
-        }}
-      >
-        {children}
-      </TooltipTrigger>
+      <TooltipTrigger asChild>{children}</TooltipTrigger>
       <TooltipPanel side={side} className={shortcut ? 'flex items-center gap-2 pr-1' : undefined}>
         {content}
         {shortcut && <Kbd>{shortcut}</Kbd>}

@@ -40,11 +40,7 @@ export function ComposerPill({
   const isExpanded = variant.startsWith('expanded');
   return (
     <Tooltip>
-      <TooltipTrigger
-        asChild
-        // A menu that closes after a click hands the focus back; that is no call for a tooltip.
-        onFocus={(event) => event.currentTarget.matches(':focus-visible') || event.preventDefault()}
-      >
+      <TooltipTrigger asChild>
         <button
           type="button"
           aria-label={label}
