@@ -1,3 +1,5 @@
+import { onOneLine } from '../text/quoted-text';
+
 /** One version of a document shared by everyone in an organisation. */
 export interface TeamMemory {
   slug: string;
@@ -15,4 +17,13 @@ export interface TeamMemoryInput {
   description: string | null;
   type: string | null;
   content: string;
+}
+
+/** For the agent, which reads the memory by its slug. */
+export function listTeamMemory({
+  slug,
+  name,
+  description,
+}: Pick<TeamMemory, 'slug' | 'name' | 'description'>): string {
+  return `- ${onOneLine(name)} (\`${slug}\`)${description ? ` - ${onOneLine(description)}` : ''}`;
 }

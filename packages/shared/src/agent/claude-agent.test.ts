@@ -685,6 +685,13 @@ describe('guards and questions', () => {
     expect(missing.filter((words) => !raw.includes(words))).toEqual([]);
   });
 
+  test('the agent knows which memories the team shares', async () => {
+    const terms = { slug: 'terms', name: 'Office terms', description: 'German to Arabic', content: '' };
+    const { turn, lastRequest } = await startAgent({ getTeamMemories: () => [terms] });
+    await turn('Translate it');
+    expect(lastRequest().raw).toContain('- Office terms (`terms`) - German to Arabic');
+  });
+
   test('each command starts in the folder that the message names', async () => {
     const { model, turn, lastRequest } = await startAgent();
     model.script(

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { release } from 'node:os';
 import { join } from 'node:path';
 import { clampStyleProfileBody } from '@ostral/action-cards-core/style-profile';
+import { listTeamMemory, type TeamMemory } from '@ostral/core/account/team-memory';
 import { getModelShortName } from '@ostral/core/models/model-names';
 import { formatPreferencesForPrompt } from '../config/preferences-text';
 import { debug } from '../logging/debug';
@@ -25,6 +26,7 @@ export interface SystemPromptOptions extends CorePromptOptions {
   extraSystemPromptSections?: readonly string[];
   onboardingNextStepsHint?: string;
   writingStyles?: readonly WritingStyle[];
+  teamMemories?: readonly Pick<TeamMemory, 'slug' | 'name' | 'description'>[];
 }
 
 const STYLE_GUIDANCE = `These profiles were learned from the user's own edits of earlier messages, one for each connected messaging platform. When you draft an e-mail or a message for an action card, write it in the voice of that platform's profile. Every account of a platform shares its profile: "gmail-2" uses "gmail". Where no profile matches, write in a natural voice.`;
@@ -63,6 +65,13 @@ function getWorkspaceInstructionsPrompt({
   return text && `<workspace_instructions path="${path}">\n${text}\n</workspace_instructions>`;
 }
 
+/** By name, as the index does with the personal ones: without a hint, no question would lead the agent to the team's terms. */
+function getTeamMemoriesPrompt({ teamMemories = [] }: SystemPromptOptions): string {
+  if (teamMemories.length === 0) return '';
+  const list = teamMemories.map(listTeamMemory).join('\n');
+  return `<team_memories>\nBefore work on which one of these may bear, read it with \`read_team_memory\`.\n\n${list}\n</team_memories>`;
+}
+
 const afterBlankLine = (section: string | false | undefined) => (section ? `\n\n${section}` : '');
 
 /** The text that is appended to the engine's own preset prompt. */
@@ -73,6 +82,7 @@ export function getSystemPrompt(options: SystemPromptOptions = {}): string {
     options.pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
     afterBlankLine(debugMode?.enabled && formatDebugModeContext(debugMode.logFilePath)),
     afterBlankLine(getMemoryOverflowPrompt()),
+    afterBlankLine(getTeamMemoriesPrompt(options)),
     afterBlankLine(getWorkspaceInstructionsPrompt(options)),
     getProjectContextFilesPrompt(options.workingDirectory),
     afterBlankLine(getStyleProfilesPrompt(options.writingStyles)),

@@ -76,6 +76,7 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     extraSystemPromptSections: config.extraSystemPromptSections,
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,
+    teamMemories: config.getTeamMemories?.(),
   });
   return { type: 'preset', preset: 'claude_code', append, ...RENDER_AFRESH };
 }
