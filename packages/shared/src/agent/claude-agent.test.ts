@@ -675,6 +675,7 @@ describe('guards and questions', () => {
     ['lines', 300, ''],
     ['long lines', 150, 'word '.repeat(80)],
     ['long paragraphs', 3, 'word '.repeat(6000)],
+    ['lines of Japanese', 150, '用語'.repeat(60)],
   ])('the agent knows all of the memory that is always in context: many %s', async (_case, count, text) => {
     const { turn, lastRequest } = await startAgent();
     const terms = Array.from({ length: count }, (_, index) => `Term-${index} ${text}End-${index}`);

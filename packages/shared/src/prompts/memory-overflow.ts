@@ -6,8 +6,11 @@ import { getMemoryDir } from '../config/config-dir';
 /** The engine shows the model this much of the index, in whole lines, and only warns it that there is more. */
 const SHOWN_LINES = 200;
 const SHOWN_CHARS = 25_000;
-/** Every chat has it, and would not start with a file that fills the model's window. */
-const MAX_CHARS = 200_000;
+/**
+ * Every chat has it, and would not start with a file that fills the model's window. Three bytes and more are a token in any
+ * script, while a letter of Japanese is one by itself.
+ */
+const MAX_BYTES = 150_000;
 
 function readIndex(path: string): string {
   try {
@@ -26,13 +29,14 @@ export function getMemoryOverflowPrompt(): string {
   if (shown === index) return '';
   const end = (shown === firstLines ? shown.length : shown.lastIndexOf('\n')) + 1;
   const rest = index.slice(end || SHOWN_CHARS);
-  const isWhole = rest.length <= MAX_CHARS;
+  // Held back, a letter that is cut through leaves no other sign in its place.
+  const told = new TextDecoder().decode(Buffer.from(rest).subarray(0, MAX_BYTES), { stream: true });
   return [
     `<memory_continued path="${path}">`,
     'You are shown only the beginning of this file elsewhere. It goes on as follows, and all of it holds.',
     '',
-    rest.slice(0, MAX_CHARS),
-    ...(isWhole ? [] : ['', '... (truncated: search the file for the rest)']),
+    told,
+    ...(told === rest ? [] : ['', '... (truncated: search the file for the rest)']),
     '</memory_continued>',
   ].join('\n');
 }

@@ -1,9 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test } from 'vitest';
+import { getMemoryDir } from '../config/config-dir';
 import { useFreshConfigFolder } from '../config/config-folder.fixture';
 import { setBundledAssetsRoot } from '../paths/bundled-assets';
+import { writeFiles } from '../workspaces/workspace.fixture';
 import { getContactsFilePath } from './contacts-file';
 import { getProjectContextFilesPrompt } from './project-context-files';
 import { getSystemPrompt } from './system-prompt';
@@ -44,6 +47,13 @@ test.each([
   setBundledAssetsRoot(folderWith(['resources/prompts/CORE.md'], content));
   onTestFinished(() => setBundledAssetsRoot(process.cwd()));
   expect(getSystemPrompt()).toContain(expected);
+});
+
+test('of a memory that is too long for every chat, as much is told as a model can take in any script', () => {
+  writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: '用'.repeat(300_000) });
+  const [told = ''] = /用+\n\n\.\.\. \(truncated/.exec(getSystemPrompt()) ?? [];
+  expect(told.length).toBeGreaterThan(50_000);
+  expect(told.length).toBeLessThan(60_000);
 });
 
 test('sections come in a fixed order, and only when they have content', () => {
