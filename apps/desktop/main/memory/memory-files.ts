@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, unlinkSync } from 'node:fs';
+import { readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import {
   describeMemoryFile,
@@ -10,10 +10,11 @@ import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { parseFrontmatter, stripFrontmatter } from './memory-front-matter';
 import { dropFromIndex, readIndexNames } from './memory-index';
+import { readMemoryText } from './read-memory-text';
 
 function readFields({ path, format }: MemoryFileDescriptor): Partial<Record<string, string>> {
   try {
-    const text = format === 'markdown' ? readFileSync(path, 'utf8') : undefined;
+    const text = format === 'markdown' ? readMemoryText(path) : undefined;
     return text === undefined ? {} : { ...parseFrontmatter(text), content: stripFrontmatter(text) };
   } catch {
     return {};

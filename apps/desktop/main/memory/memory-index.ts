@@ -1,13 +1,14 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { atomicWriteFileSync } from '@ostral/shared/files/atomic-write';
+import { readMemoryText } from './read-memory-text';
 
 export const getMemoryIndexPath = (): string => join(getMemoryDir(), MEMORY_INDEX_FILE);
 
 function readIndex(): string {
-  return existsSync(getMemoryIndexPath()) ? readFileSync(getMemoryIndexPath(), 'utf8') : '';
+  return existsSync(getMemoryIndexPath()) ? readMemoryText(getMemoryIndexPath()) : '';
 }
 
 const targetOf = (path: string) => relative(getMemoryDir(), path).replaceAll(sep, '/');

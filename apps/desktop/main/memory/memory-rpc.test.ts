@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setUpWorkspace, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { expect, test } from 'vitest';
@@ -8,6 +8,7 @@ const rpcs = createMemoryRpcs();
 
 function setUp(files: Record<string, string>) {
   const dir = join(setUpWorkspace().configDir, 'memory');
+  mkdirSync(dir, { recursive: true });
   writeFiles(dir, files);
   return { dir, read: (name: string) => readFileSync(join(dir, name), 'utf8') };
 }
@@ -36,17 +37,20 @@ test('lists the index first, and a memory by its name there, else in its file, e
   });
 });
 
-test('text and fields are edited without disturbing each other', async () => {
-  const { dir, read } = setUp({
-    'a.md': '\uFEFF---\r\ndescription: Note: odd\r\nicon: star\r\n---\r\n\r\nOld',
-  });
-  const path = join(dir, 'a.md');
-  expect(await rpcs['memory.read']({ path })).toEqual({ ok: true, data: { content: 'Old' } });
-  await rpcs['memory.write']({ path, content: 'New' });
-  await rpcs['memory.setName']({ path, name: ' To:\ndo ' });
-  await rpcs['memory.setIcon']({ path, icon: null });
-  expect(read('a.md')).toBe('---\r\ndescription: Note: odd\r\nname: "To: do"\r\n---\r\nNew');
-});
+test.each(['utf8', 'utf16le'] as const)(
+  'text and fields are edited without disturbing each other: %s',
+  async (encoding) => {
+    const { dir, read } = setUp({});
+    const path = join(dir, 'a.md');
+    const text = '\uFEFF---\r\ndescription: Note: odd\r\nicon: star\r\n---\r\n\r\nCittà';
+    writeFileSync(path, text, encoding);
+    expect(await rpcs['memory.read']({ path })).toEqual({ ok: true, data: { content: 'Città' } });
+    await rpcs['memory.write']({ path, content: 'New' });
+    await rpcs['memory.setName']({ path, name: ' To:\ndo ' });
+    await rpcs['memory.setIcon']({ path, icon: null });
+    expect(read('a.md')).toBe('---\r\ndescription: Note: odd\r\nname: "To: do"\r\n---\r\nNew');
+  },
+);
 
 test('clearing the only field does not swallow the text up to its next rule', async () => {
   const { dir } = setUp({ 'a.md': 'One\n---\nTwo' });

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { basename, join, normalize, sep } from 'node:path';
 import { type IpcErrorCategory, ok } from '@ostral/contract/envelope';
 import type { MemoryRpc } from '@ostral/contract/rpc/memory';
@@ -21,6 +21,7 @@ import {
   upsertFrontmatterField,
 } from './memory-front-matter';
 import { addToIndex, getMemoryIndexPath, renameInIndex } from './memory-index';
+import { readMemoryText } from './read-memory-text';
 
 const pathParams = z.object({ path: z.string().min(1) });
 const writeParams = pathParams.extend({ content: z.string(), previous: z.string().optional() });
@@ -68,7 +69,7 @@ function setField(path: string, action: Action, key: 'icon' | 'name', value: str
     const file = authorize(path, action);
     if (!existsSync(file.path)) throw new Refusal('resource_not_found', `Memory file not found: ${path}`);
     orRefuse('internal', message, () => {
-      const text = upsertFrontmatterField(readFileSync(file.path, 'utf8'), key, value);
+      const text = upsertFrontmatterField(readMemoryText(file.path), key, value);
       atomicWriteFileSync(file.path, text, { flush: true });
       if (key === 'name' && value) renameInIndex(file.path, value);
     });
@@ -86,7 +87,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
       const message = `Could not read file: ${path}`;
       return answer(message, 'final', () => {
         const file = authorize(path);
-        const text = orRefuse('resource_not_found', message, () => readFileSync(file.path, 'utf8'));
+        const text = orRefuse('resource_not_found', message, () => readMemoryText(file.path));
         return { content: file.format === 'markdown' ? stripFrontmatter(text) : text };
       });
     },
@@ -97,7 +98,7 @@ export function createMemoryRpcs(): Handlers<MemoryRpc> {
       return answer(message, 'final', () => {
         const file = authorize(path, 'edit');
         const isNew = !existsSync(file.path);
-        const current = isNew ? '' : orRefuse('internal', message, () => readFileSync(file.path, 'utf8'));
+        const current = isNew ? '' : orRefuse('internal', message, () => readMemoryText(file.path));
         if (previous !== undefined && (isNew || stripFrontmatter(current) !== previous))
           throw new Refusal('conflict', 'This memory has changed since you opened it.');
         const text = isNew ? content : replaceBody(current, content);

@@ -7,6 +7,7 @@ import type {
   TextBlockParam,
 } from '@anthropic-ai/sdk/resources/messages';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { decodeText } from '@ostral/core/files/decode-text';
 import { getFileExtension } from '@ostral/core/files/file-extensions';
 import { escapeXml } from '@ostral/core/text/escape-markup';
 import { outlineFile } from './file-outline';
@@ -16,7 +17,6 @@ const MAX_FILE_LINES = 2000;
 const MAX_FILE_BYTES = 500_000;
 const MAX_IMAGE_BYTES = 5_000_000;
 const MAX_TOTAL_CONTENT_BYTES = 2_000_000;
-const BINARY_PROBE_LENGTH = 8192;
 
 const IMAGE_TYPES = new Map<string, Base64ImageSource['media_type']>([
   ['png', 'image/png'],
@@ -109,10 +109,11 @@ async function loadText(file: AttachedFile, size: number): Promise<{ note: strin
       `${Math.round(size / 1024)}KB, max 500KB`,
       'Tip: Try reading a smaller section first to understand the file structure.',
     );
-  const text = await readFile(path, 'utf8').catch((error: unknown) => {
+  const bytes = await readFile(path).catch((error: unknown) => {
     throw accessFailure(file, 'Failed to read file', error);
   });
-  if (text.slice(0, BINARY_PROBE_LENGTH).includes('\0'))
+  const text = decodeText(bytes);
+  if (text === undefined)
     throw new LlmCallError(
       `"${name}" appears to be a binary file, not text. Only text files and images (png, jpg, gif, webp) are supported.`,
     );

@@ -15,7 +15,7 @@ import { openSession } from '../session-tools.fixture';
 
 beforeEach(() => saveConfig({ workspaces: [], defaultWorkspaceId: null }));
 
-function fileOf(content: string): string {
+function fileOf(content: string | Buffer): string {
   const path = join(tempDir(), 'a&b.txt');
   writeFileSync(path, content);
   return path;
@@ -35,10 +35,10 @@ async function connectModel(key = 'right', slug = 'own') {
   return model;
 }
 
-test('with a key, a file range, a picture and a schema go to the Messages API', async () => {
+test('with a key, a file range in any encoding, a picture and a schema go to the Messages API', async () => {
   const model = await connectModel();
   model.intercept(() => toolUse('structured_output', { valid: true }));
-  const file = fileOf('1\n2\n3');
+  const file = fileOf(Buffer.from('\uFEFF1\nCittà\n3', 'utf16le'));
   const receipt = join(tempDir(), 'receipt.png');
   writeFileSync(receipt, 'png');
   const attachments = [{ path: basename(file), startLine: 2, endLine: 9 }, receipt];
@@ -56,7 +56,9 @@ test('with a key, a file range, a picture and a schema go to the Messages API', 
     messages: [
       {
         content: [
-          { text: `<file path="${join(dirname(file), 'a&amp;b.txt')}">\n[Lines 2-3 of 3]\n2\n3\n</file>` },
+          {
+            text: `<file path="${join(dirname(file), 'a&amp;b.txt')}">\n[Lines 2-3 of 3]\nCittà\n3\n</file>`,
+          },
           { text: `<file path="${receipt}">` },
           { type: 'image' },
           { text: '</file>' },
@@ -162,7 +164,7 @@ test('a call that cannot work is refused with the reason', async () => {
     [{ thinking: true, model: 'haiku' }, 'not supported on Haiku'],
     [{ attachments: ['/missing.PNG'] }, 'Image attachments require'],
     [
-      { attachments: [fileOf('ok'), fileOf('a\0')] },
+      { attachments: [fileOf('ok'), fileOf('a\0\0')] },
       'Attachment 2: "a&amp;b.txt" appears to be a binary file',
     ],
     [{ attachments: [fileOf('import a\n'.repeat(2000))] }, '  Lines 1504-2001: imports'],
