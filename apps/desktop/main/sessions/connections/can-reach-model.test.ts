@@ -45,4 +45,8 @@ test.each([
   await addConnection('own', { baseUrl: provider.url }, 'key');
   const { id } = await create({ llmConnection: 'own' });
   expect([await manager.canReachModel(id), await manager.canReachModel()]).toEqual([isReachable, true]);
+
+  // The apps of a run go with the sign-in, whosever the key is.
+  await manager.context.services.authProvider?.logout();
+  expect(await manager.canReachModel(id)).toBe(false);
 });

@@ -48,8 +48,9 @@ async function askProvider(
 }
 
 /**
- * Whether a message would reach the model now: of a session, or of a new one. All that falls due while nobody may be
- * there asks this before it begins, and otherwise stays due. An answer that only lacks the list of models is a yes.
+ * Whether the user is signed in, and a message would reach the model now: of a session, or of a new one. All that falls due
+ * while nobody may be there asks this before it begins, and otherwise stays due. An answer that only lacks the list of
+ * models is a yes.
  */
 export async function canReachModel(context: SessionContext, sessionId?: string | null): Promise<boolean> {
   const session = sessionId ? context.sessions.resolve(sessionId) : null;
@@ -66,5 +67,8 @@ export async function canReachModel(context: SessionContext, sessionId?: string 
     const reason = await findAuthError(connection);
     context.services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
   }
-  return status !== undefined && status !== REFUSED && status < BAD_GATEWAY;
+  if (status === undefined || status === REFUSED || status >= BAD_GATEWAY) return false;
+  // Without a sign-in, the work on a key of the user's own would begin without their apps.
+  const signIn = await context.services.authProvider?.resolveCredential();
+  return !signIn || signIn.type === 'resolved';
 }
