@@ -37,13 +37,14 @@ export class AccountStore {
 
   /** Creates the account at the first sign-in and renames it at later ones. */
   save(name: string): Account {
-    if (this.db.run('UPDATE account SET name = ?', name) === 0) {
+    const email = localAddressOf(name);
+    if (this.db.run('UPDATE account SET name = ?, email = ?', name, email) === 0) {
       this.db.run(
         'INSERT INTO account (id, org_id, name, email, created_at) VALUES (?, ?, ?, ?, ?)',
         randomUUID(),
         randomUUID(),
         name,
-        localAddressOf(name),
+        email,
         new Date().toISOString(),
       );
     }

@@ -67,8 +67,12 @@ test('names the owner to the app only when they have entered another name', asyn
     begin();
     await submit({ name });
   }
-  const names = exchanges.map(async (answer) => JSON.parse(await answer.text()).data.name);
-  expect(await Promise.all(names)).toEqual(['Ada', undefined, 'Bo']);
+  const answers = await Promise.all(exchanges.map(async (answer) => JSON.parse(await answer.text()).data));
+  expect(answers.map(({ name, email }) => [name, email])).toEqual([
+    ['Ada', 'ada@ostral.localhost'],
+    [undefined, 'ada@ostral.localhost'],
+    ['Bo', 'bo@ostral.localhost'],
+  ]);
 });
 
 test('stores nothing for a sign-in that the app did not begin or cannot prove', async () => {
