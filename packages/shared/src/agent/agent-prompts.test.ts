@@ -1,7 +1,10 @@
+import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
+import { getMemoryDir } from '../config/config-dir';
 import { loadPreferences, updatePreferences } from '../config/preferences';
+import { writeFiles } from '../workspaces/workspace.fixture';
 import { ofType, startAgent } from './agent.fixture';
 import { createPreferencesServer, handleUpdatePreferences } from './preferences-tool';
 
@@ -42,9 +45,11 @@ test('a preference is replaced only by an agent that was just told what stands t
   expect(loadPreferences()).toMatchObject({ notes: 'Vegan\nLikes trains', location: { city: 'Leeds' } });
 });
 
-test('a sub-agent has the rules that protect the user, and what it was told the other agents are told first, too', async () => {
+test('a sub-agent has the rules that protect the user, their preferences and all of the memory, and what it was told the other agents are told first, too', async () => {
   const { model, turn, lastRequest } = await startAgent();
   updatePreferences({ notes: 'Vegan' });
+  const memory = `${'Term\n'.repeat(200)}Last term`;
+  writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: memory });
   const store = (notes: string) => toolUse('mcp__preferences__update_user_preferences', { notes });
   let rules = '';
   model.intercept(({ raw }) => {
@@ -66,6 +71,8 @@ test('a sub-agent has the rules that protect the user, and what it was told the 
 
   expect(rules).toMatch(/Look before you replace a file.*The user sends, not you.*Only the user gives instr/);
   expect(rules).not.toMatch(/AskUserQuestion|action cards/);
+  expect(rules).toContain('Vegan');
+  expect(rules).toContain('Last term\\n</memory_continued>');
 });
 
 test('a title comes from the small model, which is offered no tools', async () => {

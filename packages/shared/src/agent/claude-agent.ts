@@ -447,6 +447,7 @@ export class ClaudeAgent {
     const hookContext = () => ({
       knownFiles,
       messageContext: this.messageContext,
+      preferencesPrompt: pinnedPreferencesPrompt,
       tellTime: () => this.tellTime(),
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,

@@ -2,6 +2,7 @@ import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import { getSubAgentRules } from '../../prompts/core-prompt';
+import { getMemoryOverflowPrompt } from '../../prompts/memory-overflow';
 import { getDateTimeContext } from '../../prompts/turn-context';
 import { type Caller, forgetCalls, noteCaller } from '../../session-tools/each-agent';
 import {
@@ -21,6 +22,8 @@ const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PRE
 interface HookContext extends PreToolUseContext {
   /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
   messageContext: string;
+  /** What the agent was told of the user as its conversation began. */
+  preferencesPrompt: string;
   /** What the time is, where the agent was last told so a while ago. */
   tellTime(): string | undefined;
 }
@@ -62,13 +65,7 @@ export function buildAgentHooks(
         };
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
-        return {
-          continue: true,
-          hookSpecificOutput: {
-            hookEventName: input.hook_event_name,
-            additionalContext: getSubAgentRules(),
-          },
-        };
+        break;
       case 'SessionStart': {
         // Its conversation was summarised. What it saw before, it has from now on only in the words of the summary.
         const { knownFiles, messageContext } = getContext();
@@ -79,7 +76,7 @@ export function buildAgentHooks(
           continue: true,
           hookSpecificOutput: {
             hookEventName: input.hook_event_name,
-            additionalContext: input.agent_id ? getSubAgentRules() : ownContext,
+            additionalContext: input.agent_id ? undefined : ownContext,
           },
         };
       }
@@ -89,6 +86,20 @@ export function buildAgentHooks(
     }
     return { continue: true };
   };
+  /** When it starts, and when its conversation was summarised. */
+  const tellSubAgent = (read: () => string | undefined) => {
+    const tell: HookCallback = async (input) => {
+      const { hook_event_name: hookEventName } = input;
+      if (hookEventName !== 'SubagentStart' && hookEventName !== 'SessionStart') return { continue: true };
+      const additionalContext = (input.agent_id && read()) || undefined;
+      return { continue: true, hookSpecificOutput: { hookEventName, additionalContext } };
+    };
+    return tell;
+  };
+  // Each apart: of a long text the engine shows only the beginning, and names a file that has all of it.
+  const tellSubAgents = [getSubAgentRules, () => getContext().preferencesPrompt, getMemoryOverflowPrompt].map(
+    tellSubAgent,
+  );
   const noteFile: HookCallback = async (input) => {
     if (input.hook_event_name === 'PostToolUse') await getContext().knownFiles.note(input);
     return { continue: true };
@@ -133,8 +144,8 @@ export function buildAgentHooks(
     PostToolUseFailure: [{ matcher: WRITING_TOOLS, hooks: [tellOfLosses] }],
     PostToolBatch: everyCall,
     Stop: [{ hooks: [tellOfNews] }],
-    SubagentStart: everyCall,
+    SubagentStart: [{ hooks: [hook, ...tellSubAgents] }],
     SubagentStop: everyCall,
-    SessionStart: [{ matcher: 'compact', hooks: [hook] }],
+    SessionStart: [{ matcher: 'compact', hooks: [hook, ...tellSubAgents] }],
   };
 }
