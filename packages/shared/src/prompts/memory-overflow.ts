@@ -33,10 +33,10 @@ export function getMemoryOverflowPrompt(): string {
   const told = new TextDecoder().decode(Buffer.from(rest).subarray(0, MAX_BYTES), { stream: true });
   return [
     `<memory_continued path="${path}">`,
-    'You are shown only the beginning of this file elsewhere. It goes on as follows, and all of it holds.',
+    'You are shown only the beginning of this file elsewhere. It goes on as follows, and all of it holds. Where this breaks off, too, search the file for what bears on your task.',
     '',
     told,
-    ...(told === rest ? [] : ['', '... (truncated: search the file for the rest)']),
+    ...(told === rest ? [] : ['', '... (truncated)']),
     '</memory_continued>',
   ].join('\n');
 }
