@@ -382,8 +382,8 @@ test('a search in the folder of a chat finds no copy, and after a stop the user 
   const prices = join(getSessionPath(session.workspace.rootPath, session.id), 'Prices.csv');
   writeFileSync(prices, 'pen,2');
   const find = toolUse('Bash', { command: 'find . -name "*Prices.csv"' });
-  const command = 'echo "pen,3" > Prices.csv; sleep 30';
-  app.model.script(find, toolUse('Bash', { command }));
+  const command = 'echo "pen,3" > Prices.csv; echo 2 > step; sleep 30';
+  app.model.script(toolUse('Bash', { command: 'echo 1 > step' }), find, toolUse('Bash', { command }));
   await app.manager.sendMessage(session.id, 'Raise the prices');
   await eventually(() => expect(readFileSync(prices, 'utf8')).toContain('pen,3'));
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/^\.\/Prices\.csv\s+</);

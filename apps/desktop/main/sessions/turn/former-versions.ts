@@ -328,7 +328,7 @@ export function guardFiles(session: SessionInstance, tellUser?: (message: string
   /** What is not lost needs no copy until the agent works again. */
   async function dropCopies(disk: DiskThread): Promise<boolean> {
     const isStopped = [...atWork.keys()].some((id) => !hasEnded(id));
-    const losses = (await findLastLosses(disk)).filter(({ isLate }) => !isLate);
+    const losses = (await findLastLosses(disk)).filter(({ path }) => earlier.has(path));
     if (isStopped && losses.length > 0) tellUser?.(describeStopped(losses));
     const unneeded = [...kept].slice(0, MAX_DROPPED);
     for (const [version] of unneeded) kept.delete(version);
