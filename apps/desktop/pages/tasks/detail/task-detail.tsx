@@ -14,6 +14,7 @@ import { reportFailure } from '../../stores/session/session-failures';
 import { useIsSessionLoaded, useSession, useStreamingText } from '../../stores/session/session-hooks';
 import type { SessionListMeta } from '../../stores/session/session-list-meta';
 import { sessionStore } from '../../stores/session/session-store';
+import { cn } from '../../ui/cn';
 import { InfoBox } from '../../ui/info-box';
 import { Spinner } from '../../ui/spinner';
 import { FailedFollowUps } from './failed-follow-ups';
@@ -51,7 +52,6 @@ function useLastNonBlank(text: string | undefined): string {
 }
 
 interface MainContentProps {
-  task: TodoTask;
   meta?: SessionListMeta;
   runtime?: ClientSession['runtime'];
   /** Undefined while the agent has written no entry. */
@@ -59,11 +59,11 @@ interface MainContentProps {
   hasEnded: boolean;
 }
 
-function MainContent({ task, meta, runtime, reply, hasEnded }: MainContentProps) {
+function MainContent({ meta, runtime, reply, hasEnded }: MainContentProps) {
   const description = useLastNonBlank(meta?.description);
   const next = meta?.progressNext?.trim();
   const streaming = useStreamingText(meta?.id);
-  const text = meta ? streaming?.text || (reply ?? description) : task.description || task.rationale;
+  const text = streaming?.text || (reply ?? description);
   if (text) return <CompactMarkdown>{text}</CompactMarkdown>;
   if (next)
     return (
@@ -120,28 +120,37 @@ interface TaskDetailProps {
   onClose: () => void;
 }
 
-/** What an open row shows: the latest of the agent's work, and a field to answer it or to start the task. */
+/** What an open row shows: the task's notes, the latest of the agent's work, and a field to answer it or to start the task. */
 export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const session = useLoadedSession(meta);
   const entries = session?.entries;
   const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
   const setback = useMemo(() => latestSetback(entries ?? []), [entries]);
+  /** Why the task is there, and what there is to know. */
+  const notes = [...new Set([task.rationale, task.description])].filter(Boolean).join('\n\n');
   const queued = session?.runtime.pendingInputs.filter(({ isHeld }) => !isHeld) ?? [];
 
   return (
     <div className="pt-1 pr-1 pb-3">
       <div className="flex max-h-[70vh] flex-col rounded-xl border">
         <div className="flex min-h-0 select-text flex-col gap-3 overflow-y-auto p-3 text-base *:shrink-0">
+          {notes && (
+            // However long they are, the agent's latest words stay in view below.
+            <div className={cn(meta && 'max-h-32 overflow-y-auto border-b pb-3')}>
+              <CompactMarkdown>{notes}</CompactMarkdown>
+            </div>
+          )}
           <Bubbles bubbles={above} />
           {session && <TaskAttentionItems task={task} session={session} />}
-          <MainContent
-            task={task}
-            meta={meta}
-            runtime={session?.runtime}
-            reply={reply}
-            hasEnded={setback !== undefined}
-          />
+          {(meta || !notes) && (
+            <MainContent
+              meta={meta}
+              runtime={session?.runtime}
+              reply={reply}
+              hasEnded={setback !== undefined}
+            />
+          )}
           <Bubbles bubbles={[...below, ...queued.map(({ id, content }) => ({ key: id, text: content }))]} />
           {setback && (
             <InfoBox role="alert" variant={isOstralErrorEntry(setback) ? 'error' : 'default'}>

@@ -1,0 +1,22 @@
+import { act, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { installMainProcess, sessionRecord } from '../../stores/main-process.fixture';
+import { normalizeSession } from '../../stores/session/reducer/client-session';
+import { toSessionListMeta } from '../../stores/session/session-list-meta';
+import { render } from '../../ui/render.fixture';
+import { taskRecord } from '../tasks.fixture';
+import { TaskDetail } from './task-detail';
+
+test('the notes of a task can be read before and after its agent has started', async () => {
+  installMainProcess({});
+  const notes = { rationale: 'Solvik wants 9,000 by 1 March', description: 'Account 1234' };
+  const task = taskRecord('hall', { ...notes, sessionId: 'chat' });
+  const chat = toSessionListMeta(
+    normalizeSession(sessionRecord('chat', { description: 'Shall I write to him?' })),
+  );
+  const { rerender } = render(<TaskDetail task={task} onClose={() => {}} />);
+  for (const text of Object.values(notes)) screen.getByText(text);
+  await act(async () => rerender(<TaskDetail task={task} session={chat} onClose={() => {}} />));
+  for (const text of [...Object.values(notes), 'Shall I write to him?']) screen.getByText(text);
+  expect(screen.queryByText('No thread content yet.')).toBeNull();
+});
