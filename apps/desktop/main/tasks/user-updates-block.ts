@@ -1,9 +1,8 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import { MAX_TASK_DESCRIPTION_CHARS, MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
+import { USER_UPDATES_END, USER_UPDATES_START } from '@ostral/core/tasks/user-updates';
 import { stripLoneSurrogates } from '@ostral/core/text/strip-lone-surrogates';
 
-const START_MARKER = '<!-- ostral:task-user-updates -->';
-const END_MARKER = '<!-- /ostral:task-user-updates -->';
 const HEADING = '## User updates';
 const DEFAULT_MAX_UPDATE_LINES = 20;
 const MAX_INLINE_UPDATE_TEXT_CHARS = 1000;
@@ -31,23 +30,23 @@ function safeText(text: string): string {
 }
 
 function extractManagedBlock(description: string): DescriptionParts {
-  const start = description.indexOf(START_MARKER);
+  const start = description.indexOf(USER_UPDATES_START);
   if (start < 0) return { prefix: description.trimEnd(), updateLines: [], suffix: '' };
   const prefix = description.slice(0, start).trimEnd();
-  const rest = description.slice(start + START_MARKER.length);
-  const end = rest.indexOf(END_MARKER);
+  const rest = description.slice(start + USER_UPDATES_START.length);
+  const end = rest.indexOf(USER_UPDATES_END);
   // Someone edited the end marker away, so what follows may be their own text. It is kept, after the new block.
   if (end < 0) return { prefix, updateLines: [], suffix: rest.trimStart() };
   const lines = rest.slice(0, end).split('\n');
   return {
     prefix,
     updateLines: lines.map((line) => line.trim()).filter((line) => line.startsWith('- ')),
-    suffix: rest.slice(end + END_MARKER.length).trimStart(),
+    suffix: rest.slice(end + USER_UPDATES_END.length).trimStart(),
   };
 }
 
 function render({ prefix, updateLines, suffix }: DescriptionParts): string {
-  const block = [START_MARKER, HEADING, '', ...updateLines, END_MARKER].join('\n');
+  const block = [USER_UPDATES_START, HEADING, '', ...updateLines, USER_UPDATES_END].join('\n');
   return [prefix, block, suffix].filter(Boolean).join('\n\n');
 }
 

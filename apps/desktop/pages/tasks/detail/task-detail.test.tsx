@@ -1,3 +1,4 @@
+import { USER_UPDATES_END, USER_UPDATES_START } from '@ostral/core/tasks/user-updates';
 import { act, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installMainProcess, sessionRecord } from '../../stores/main-process.fixture';
@@ -10,7 +11,9 @@ import { TaskDetail } from './task-detail';
 test('the notes of a task can be read before and after its agent has started', async () => {
   installMainProcess({});
   const notes = { rationale: 'Solvik wants 9,000 by 1 March', description: 'Account 1234' };
-  const task = taskRecord('hall', { ...notes, sessionId: 'chat' });
+  const answers = `${USER_UPDATES_START}\n## User updates\n\n- [session: chat]: Friday\n${USER_UPDATES_END}`;
+  const description = `${notes.description}\n\n${answers}`;
+  const task = taskRecord('hall', { ...notes, description, sessionId: 'chat' });
   const chat = toSessionListMeta(
     normalizeSession(sessionRecord('chat', { description: 'Shall I write to him?' })),
   );
@@ -18,5 +21,5 @@ test('the notes of a task can be read before and after its agent has started', a
   for (const text of Object.values(notes)) screen.getByText(text);
   await act(async () => rerender(<TaskDetail task={task} session={chat} onClose={() => {}} />));
   for (const text of [...Object.values(notes), 'Shall I write to him?']) screen.getByText(text);
-  expect(screen.queryByText('No thread content yet.')).toBeNull();
+  expect(screen.queryByText(/No thread content yet|User updates|session:/)).toBeNull();
 });

@@ -1,4 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { withoutUserUpdates } from '@ostral/core/tasks/user-updates';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { useEffect, useMemo, useState } from 'react';
 import { SessionWorkResultCard } from '../../chat/cards/work-result/session-work-result-card';
@@ -128,7 +129,8 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
   const setback = useMemo(() => latestSetback(entries ?? []), [entries]);
   /** Why the task is there, and what there is to know. */
-  const notes = [...new Set([task.rationale, task.description])].filter(Boolean).join('\n\n');
+  const texts = [task.rationale, withoutUserUpdates(task.description ?? '').trim()];
+  const notes = [...new Set(texts)].filter(Boolean).join('\n\n');
   const queued = session?.runtime.pendingInputs.filter(({ isHeld }) => !isHeld) ?? [];
 
   return (
