@@ -131,7 +131,7 @@ test('pictures that were made are listed, and once when they were presented, too
   ]);
 });
 
-test('a report says when the next run has handed over its own in the same place', async () => {
+test('the report of a run is marked once the next one has handed over its own in the same place', async () => {
   const root = tempDir();
   const handOver = (title: string): [string, Record<string, unknown>] => [
     PRESENT,
@@ -140,9 +140,9 @@ test('a report says when the next run has handed over its own in the same place'
   putSession(root, 'january', [handOver('January')]);
   putSession(root, 'february', [['Read', {}], handOver('February')]);
   const files = await listWorkspaceFiles(root);
-  expect(files.map(({ name, changedAt }) => [name, changedAt])).toEqual([
+  expect(files.map(({ name, isListedAgain }) => [name, isListedAgain])).toEqual([
     ['February', undefined],
-    ['January', 1001],
+    ['January', true],
   ]);
 });
 

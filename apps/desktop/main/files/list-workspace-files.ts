@@ -56,14 +56,13 @@ async function listFilesOf(
 }
 
 /** The reports of two runs of an automation can have one name and place. Then the earlier row opens the later report. */
-function withLaterChanges(newestFirst: readonly WorkspaceFileItem[]): WorkspaceFileItem[] {
-  const changes = new Map<string, number>();
+function markFormer(newestFirst: readonly WorkspaceFileItem[]): WorkspaceFileItem[] {
+  const paths = new Set<string>();
   return newestFirst.map((file) => {
-    const { source, storedPath, originalPath = storedPath, attachedAt } = file;
+    const { source, storedPath, originalPath = storedPath } = file;
     if (source !== 'work_result_file' || !originalPath) return file;
-    const changedAt = changes.get(originalPath);
-    if (changedAt !== undefined) return { ...file, changedAt };
-    changes.set(originalPath, attachedAt);
+    if (paths.has(originalPath)) return { ...file, isListedAgain: true };
+    paths.add(originalPath);
     return file;
   });
 }
@@ -74,7 +73,7 @@ export async function listWorkspaceFiles(workspaceRootPath: string): Promise<Wor
   const cache = takeCache(workspaceRootPath);
   const listed = new Set(sessions.map(({ id }) => id));
   for (const id of cache.keys()) if (!listed.has(id)) cache.delete(id);
-  const files = withLaterChanges(await listFilesOf(workspaceRootPath, sessions));
+  const files = markFormer(await listFilesOf(workspaceRootPath, sessions));
   // Each run of the heartbeat writes into the memories, which have a page of their own.
   const runs = new Set(sessions.filter(isHeartbeatSession).map(({ id }) => id));
   return files.filter(

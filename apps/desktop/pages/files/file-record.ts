@@ -28,8 +28,9 @@ export function fileExtension({ sessionRef, storedPath, name }: WorkspaceFileIte
 const timeAgo = (time: number) => formatDistanceToNowStrict(time, { addSuffix: true });
 
 export function fileMetaText(
-  { size, attachedAt, changedAt }: WorkspaceFileItem,
+  { size, attachedAt }: WorkspaceFileItem,
   showRelativeTime: boolean,
+  changedAt: number | undefined,
 ): string {
   return [
     size !== undefined && formatByteSize(size),

@@ -41,7 +41,11 @@ const FILES = [
 ];
 
 async function showPage() {
-  const bridge = { openSessionFile: vi.fn(async () => {}), showInFolder: vi.fn(async () => {}) };
+  const bridge = {
+    openSessionFile: vi.fn(async () => {}),
+    showInFolder: vi.fn(async () => {}),
+    readFileStats: vi.fn(),
+  };
   const actions = { onOpenFile: vi.fn(), onOpenUrl: vi.fn() };
   const ipc = vi.fn().mockResolvedValue(ok({ files: FILES }));
   let tell: (event: SessionEvent) => void = () => {};
@@ -93,13 +97,19 @@ test('narrows by chat, type and search', async () => {
 test('lists what an agent has made meanwhile, and goes on counting its age', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  const { ipc, tell } = await showPage();
-  const changedAt = Date.now();
-  const report = file('report.pdf', { attachedAt: changedAt - 3_600_000, changedAt });
-  ipc.mockResolvedValue(ok({ files: [report, ...FILES] }));
+  const { ipc, tell, readFileStats } = await showPage();
+  const modifiedAt = Date.now();
+  readFileStats.mockResolvedValue({ size: 0, modifiedAt });
+  const former = { storedPath: '/books/report.pdf', isListedAgain: true } as const;
+  const reports = [
+    file('February', { ...former, attachedAt: modifiedAt }),
+    file('January', { ...former, attachedAt: modifiedAt - 3_600_000 }),
+  ];
+  ipc.mockResolvedValue(ok({ files: [...reports, ...FILES] }));
   tell({ type: 'ostral_update', sessionId: 'budget', patch: { kind: 'session_state', state: 'idle' } });
-  await screen.findByText('4 of 4');
+  await screen.findByText('5 of 5');
 
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
-  expect(screen.getByText('4 hours ago · changed 3 hours ago')).toBeTruthy();
+  await screen.findByText('books · 4 hours ago · changed 3 hours ago');
+  expect(screen.getByText('books · 3 hours ago')).toBeTruthy();
 });

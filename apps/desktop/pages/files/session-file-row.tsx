@@ -1,6 +1,8 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { ExternalLink, FolderOpen, MessageSquare } from 'lucide-react';
+import { ipcClient } from '../bridge-client/ipc-client';
 import { fileManagerLabel } from '../platform/file-manager-label';
+import { useLaterFileTime } from '../platform/use-file-time';
 import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
@@ -27,7 +29,9 @@ export function SessionFileRow({
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
   const folder = useFolderLabel(ownPath(file));
-  const meta = fileMetaText(file, showRelativeTime);
+  const { isListedAgain, storedPath, originalPath = storedPath, attachedAt } = file;
+  const changedAt = useLaterFileTime(attachedAt, isListedAgain && originalPath, ipcClient.readFileStats);
+  const meta = fileMetaText(file, showRelativeTime, changedAt);
   // A compact row is often narrow, and its name needs the width.
   const details = [folder, !large && meta, file.summary].filter(Boolean).join(' · ');
 

@@ -2,6 +2,9 @@ import { useEffect, useState } from 'react';
 import { create } from 'zustand';
 import { useLatest } from '../ui/use-latest';
 
+/** The clocks of a server and of a USB stick. */
+const CLOCK_TOLERANCE_MS = 2000;
+
 /** When the user last came back to the window, perhaps from a program in which they have changed a file that it shows. */
 const useReturn = create(() => ({ at: Date.now() }));
 window.addEventListener('focus', () => useReturn.setState({ at: Date.now() }));
@@ -27,4 +30,10 @@ export function useFileTime(
   }, [path, latestRead, returnedAt]);
 
   return known?.path === path ? known?.time : undefined;
+}
+
+/** The same, if that was after the time given, as when an agent handed the file over. */
+export function useLaterFileTime(since: number, ...file: Parameters<typeof useFileTime>): number | undefined {
+  const time = useFileTime(...file);
+  return time && time > since + CLOCK_TOLERANCE_MS ? time : undefined;
 }

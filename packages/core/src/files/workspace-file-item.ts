@@ -24,8 +24,8 @@ export interface WorkspaceFileItem {
   title?: string;
   summary?: string;
   attachedAt: number;
-  /** When an agent last wrote or presented the same file in another session, if that was later. */
-  changedAt?: number;
+  /** Another session has written or presented the same file since, which may say something else by now. */
+  isListedAgain?: true;
   sessionId: string;
   sessionName?: string;
   sessionPreview?: string;

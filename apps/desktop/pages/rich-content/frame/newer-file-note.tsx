@@ -8,7 +8,7 @@ export function NewerFileNote({ path }: { path: string | undefined }) {
   if (!when) return null;
   return (
     <InfoBox variant="warning" className="mb-2">
-      {`What is shown here is newer than this answer: its file was saved again on ${when}.`}
+      {`What is shown here is newer than this answer: its file was changed on ${when}.`}
     </InfoBox>
   );
 }
