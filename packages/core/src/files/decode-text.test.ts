@@ -40,3 +40,11 @@ test.each([
 ])('a file that begins with %s is read so, where that can be', (head, bytes, text) => {
   expect(decodeText(Uint8Array.from([...Buffer.from(head), ...bytes]), 'fr')).toBe(head + text);
 });
+
+test.each([
+  ['de', '“Größe”; Preis'],
+  ['ja-Jpan', '用語集、日本語のメモ'],
+])('a text in Unicode keeps all but the one letter that was cut through (%s)', (language, text) => {
+  const bytes = Uint8Array.from([...Buffer.from(text), 0xe7, 0x94]);
+  expect(decodeText(bytes, language)).toBe(`${text}\uFFFD`);
+});

@@ -34,6 +34,13 @@ function encodingOf(bytes: Uint8Array): string | undefined {
   return encodingByNulls(bytes.subarray(0, PROBE_BYTES));
 }
 
+/** A letter may be cut through, or a line added in another encoding. Where that is every fourth sign, the text is no Unicode. */
+function decodeDamagedUnicode(bytes: Uint8Array): string | undefined {
+  const text = new TextDecoder().decode(bytes);
+  const signs = text.replace(/[\0-\x7f]+/g, '');
+  return signs.replaceAll('\uFFFD', '').length > signs.length * 0.75 ? text : undefined;
+}
+
 const DECLARATION = /<(?:\?xml|meta)\b[^>]*?(?:encoding|charset)\s*=\s*["']?\s*([\w:-]+)/i;
 
 /** As a page or an XML file says of itself, which may be wrong: one that is Unicode has been read by now. */
@@ -82,6 +89,8 @@ export function decodeText(bytes: Uint8Array, language = userLanguage()): string
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
+    const unicode = decodeDamagedUnicode(bytes);
+    if (unicode) return unicode;
     const declared = declaredEncoding(bytes);
     if (declared) return new TextDecoder(declared).decode(bytes);
     // Control characters are what tells a compressed file from a text.
