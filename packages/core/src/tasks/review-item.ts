@@ -37,6 +37,14 @@ export const reviewItemSchema = z.object({
 });
 export type ReviewItem = z.output<typeof reviewItemSchema>;
 
+/** All that a finding says below its title, with the message that it is about. */
+export function reviewItemText({ body, slackDetails }: ReviewItem): string {
+  if (!slackDetails) return body;
+  const { authorDisplayName, text, permalink } = slackDetails;
+  const message = [authorDisplayName, text].filter(Boolean).join(': ').replace(/^/gm, '> ');
+  return [body, message, permalink && `[Open in Slack](${permalink})`].filter(Boolean).join('\n\n');
+}
+
 export const newReviewItemSchema = z.object({
   workspaceId: z.uuid(),
   sourceId: z.uuid().nullish(),

@@ -12,8 +12,12 @@ import { dataOrToast, requestNewTask, requestTaskCommand, type TaskInput } from 
 
 const run = (command: TaskCommand, failure: string) => dataOrToast(requestTaskCommand(command), failure);
 
-async function add(text: string, placement: Pick<TaskInput, 'projectId' | 'scheduledAt'> = {}) {
-  const parts = splitTaskText(text);
+async function add(
+  text: string,
+  placement: Pick<TaskInput, 'projectId' | 'scheduledAt'> = {},
+  notes?: string,
+) {
+  const parts = splitTaskText(text, notes);
   return parts && dataOrToast(requestNewTask({ ...parts, ...placement }), 'Could not add task');
 }
 

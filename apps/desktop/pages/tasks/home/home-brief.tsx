@@ -1,6 +1,7 @@
 import { RefreshCw, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { rpcResponse } from '../../bridge-client/requests';
+import type { TodoDraftHandler } from '../../heartbeat/brief/fyi-group-row';
 import { HeartbeatBriefCard } from '../../heartbeat/brief/heartbeat-brief-card';
 import { useHeartbeatBrief } from '../../heartbeat/brief/use-heartbeat-brief';
 import { useIsHeartbeatRunning } from '../../heartbeat/heartbeat-state';
@@ -66,7 +67,7 @@ export function HomeBrief({
   onTodoDraft,
 }: {
   workspaceId: string;
-  onTodoDraft: (text: string) => void;
+  onTodoDraft: TodoDraftHandler;
 }) {
   const brief = useHeartbeatBrief(workspaceId);
   const { isBusy, request } = useSweep(workspaceId);

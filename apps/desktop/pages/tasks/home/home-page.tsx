@@ -1,3 +1,4 @@
+import { type ReviewItem, reviewItemText } from '@ostral/core/tasks/review-item';
 import { useLayoutEffect, useState } from 'react';
 import { navigate } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
@@ -25,8 +26,8 @@ export function HomePage({ match }: { match: { view?: 'dashboard' } }) {
     if (isDashboard) setDraft(undefined);
   }, [isDashboard]);
 
-  function draftTodo(text: string): void {
-    setDraft({ text });
+  function draftTodo(text: string, item: ReviewItem): void {
+    setDraft({ text, notes: reviewItemText(item) });
     writeStoredValue(storageKeys.homeTaskStateFilter, 'all');
     navigate({ kind: 'home' });
   }

@@ -115,7 +115,7 @@ export function ProjectSectionsList({
                 <AddTaskForm
                   ariaLabel={`Add a task to ${section.label}`}
                   draft={section === active[0] ? draft : undefined}
-                  onAdd={(text) => taskActions.add(text, { projectId: projectId ?? null })}
+                  onAdd={(text, notes) => taskActions.add(text, { projectId: projectId ?? null }, notes)}
                 />
               }
             >

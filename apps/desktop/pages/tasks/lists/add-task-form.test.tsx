@@ -19,9 +19,9 @@ test('a begun task waits in its own list while the user looks at other pages', (
   expect(fieldOn('wedding').field.value).toBe('Rent chairs from');
 });
 
-test('a finding that fills the field takes the place of nothing, and does so once', () => {
+test('a finding that fills the field takes the place of nothing, does so once, and brings its text along', () => {
   const onAdd = vi.fn(async () => true);
-  const draft = { text: 'Invoice 4711 is due' };
+  const draft = { text: 'Invoice 4711 is due', notes: 'Berg Ltd wants £90 by Friday.' };
   const form = (filled?: typeof draft) => (
     <AddTaskForm ariaLabel="Add a task to Inbox" onAdd={onAdd} draft={filled} />
   );
@@ -30,11 +30,18 @@ test('a finding that fills the field takes the place of nothing, and does so onc
   fireEvent.change(field(), { target: { value: 'Ask Ben' } });
   rerender(form(draft));
   expect(field().value).toBe(draft.text);
+  fireEvent.change(field(), { target: { value: 'Pay invoice 4711' } });
+  fireEvent.submit(field());
+  fireEvent.change(field(), { target: { value: 'Ring Cy' } });
   fireEvent.submit(field());
   unmount();
   render(form(draft));
   expect(field().value).toBe('');
-  expect(onAdd.mock.calls).toEqual([['Ask Ben'], [draft.text]]);
+  expect(onAdd.mock.calls).toEqual([
+    ['Ask Ben', undefined],
+    ['Pay invoice 4711', draft.notes],
+    ['Ring Cy', undefined],
+  ]);
 });
 
 test('a refused task comes back in front of what has been typed since', async () => {

@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { sessionStore } from '../../stores/session/session-store';
 import { type AddTask, useTaskDraft } from './use-task-draft';
 
 export interface ReviewItemTodoDraft {
   text: string;
+  notes: string;
 }
 
 /** Those that a field has taken. It may be drawn anew, and another may come first. */
@@ -19,19 +19,19 @@ interface AddTaskFormProps {
 
 export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
   const field = useRef<HTMLInputElement>(null);
-  const { draftId, addTyped, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
+  const { fill, addTyped, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
 
   useEffect(() => {
     if (!draft || taken.has(draft)) return;
     taken.add(draft);
     void addTyped();
-    sessionStore.setInput(draftId, draft.text);
+    fill(draft.text, draft.notes);
     const frame = requestAnimationFrame(() => {
       field.current?.focus();
       field.current?.select();
     });
     return () => cancelAnimationFrame(frame);
-  }, [draft, draftId, addTyped]);
+  }, [draft, fill, addTyped]);
 
   return (
     <form className="relative my-0.5 -mr-1 -ml-9" onSubmit={submit}>

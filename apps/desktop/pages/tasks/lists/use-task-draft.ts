@@ -7,7 +7,7 @@ import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { useStableCallback } from '../../ui/use-stable-callback';
 
 /** Answers nothing when the task was not added. */
-export type AddTask = (text: string) => Promise<unknown>;
+export type AddTask = (text: string, notes?: string) => Promise<unknown>;
 
 /**
  * The text of an add-a-task field, which is a draft like a chat's. It empties at once, and comes back when the task is
@@ -18,14 +18,23 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
   const [draftId] = useState(
     () => `add-task:${getWorkspaceId()}:${useLocation.getState().pathname}:${label}`,
   );
+  /** What else is known of the text in the field. It is a draft, too, and goes once the field is emptied. */
+  const notesId = `${draftId}:notes`;
   const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
+
+  function fill(typed: string, notes = ''): void {
+    sessionStore.setInput(draftId, typed);
+    sessionStore.setInput(notesId, notes);
+  }
 
   const addTyped = useStableCallback(async () => {
     const typed = text.trim();
     if (!typed) return;
-    sessionStore.setInput(draftId, '');
-    if (!(await onAdd(typed)))
-      sessionStore.changeInput(draftId, (typedSince) => `${typed} ${typedSince}`.trim());
+    const notes = useSessionStore.getState().drafts.get(notesId)?.input;
+    fill('');
+    if (await onAdd(typed, notes || undefined)) return;
+    sessionStore.changeInput(draftId, (typedSince) => `${typed} ${typedSince}`.trim());
+    sessionStore.changeInput(notesId, (notesSince) => [notes, notesSince].filter(Boolean).join('\n\n'));
   });
 
   function submit(event: SyntheticEvent): void {
@@ -33,8 +42,10 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
     void addTyped();
   }
 
-  const onChange = (event: ChangeEvent<HTMLInputElement>) =>
-    sessionStore.setInput(draftId, event.target.value);
+  function onChange({ target: { value } }: ChangeEvent<HTMLInputElement>): void {
+    if (value.trim()) sessionStore.setInput(draftId, value);
+    else fill(value);
+  }
   const inputProps = { value: text, onChange, maxLength: MAX_TASK_DESCRIPTION_CHARS };
-  return { draftId, addTyped, submit, inputProps };
+  return { fill: useStableCallback(fill), addTyped, submit, inputProps };
 }

@@ -127,6 +127,7 @@ test('times read as days, and a task for today gets a time that is still today',
 test('a long text keeps its whole self as the description', () => {
   expect(splitTaskText('  ')).toBeUndefined();
   expect(splitTaskText(` ${'x'.repeat(160)} `)).toEqual({ title: 'x'.repeat(160) });
+  expect(splitTaskText('Call Bo', '555 0147')).toEqual({ title: 'Call Bo', description: '555 0147' });
   expect(splitTaskText('x'.repeat(15_000))).toEqual({
     title: 'x'.repeat(160),
     description: 'x'.repeat(12_000),

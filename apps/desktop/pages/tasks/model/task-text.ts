@@ -4,14 +4,16 @@ export function normalizeTaskTitle(text: string): string {
   return text.trim().slice(0, MAX_TASK_TITLE_CHARS).trimEnd();
 }
 
-/** A text that is too long for a title is kept whole as the description. */
-export function splitTaskText(typed: string): { title: string; description?: string } | undefined {
+/** A text that is too long for a title is kept whole in the description, before any notes. */
+export function splitTaskText(
+  typed: string,
+  notes?: string,
+): { title: string; description?: string } | undefined {
   const text = typed.trim();
   const title = normalizeTaskTitle(text);
   if (!title) return undefined;
-  return text.length > title.length
-    ? { title, description: text.slice(0, MAX_TASK_DESCRIPTION_CHARS) }
-    : { title };
+  const description = [text.length > title.length && text, notes].filter(Boolean).join('\n\n');
+  return description ? { title, description: description.slice(0, MAX_TASK_DESCRIPTION_CHARS) } : { title };
 }
 
 export function taskDisplayTitle({ title }: { title: string }): string {
