@@ -25,7 +25,7 @@ const APP_DATA = [
 ];
 
 /** A workspace kept elsewhere may be a folder of the user's own, so only what the application put there goes. */
-const WORKSPACE_DATA = ['config.json', 'former-versions', 'opened-attachments', 'sessions'];
+const WORKSPACE_DATA = ['config.json', 'former-versions', 'opened-attachments', 'sessions', 'table-files'];
 
 /** Copies that were set aside or backed up carry the name, a dot and a suffix. */
 function isAppData(entry: string): boolean {

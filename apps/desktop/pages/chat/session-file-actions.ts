@@ -3,6 +3,7 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { ipcClient } from '../bridge-client/ipc-client';
+import { rpc } from '../bridge-client/requests';
 import type { PlatformActions } from '../platform/platform-actions';
 import { resolvePath } from '../platform/resolve-path';
 import { sessionStore } from '../stores/session/session-store';
@@ -45,6 +46,21 @@ const canRead = (path: string) =>
     () => true,
     () => false,
   );
+
+/** A table shows the rows that its answer was given with, whatever has become of their file since. */
+export function withTableFiles(outer: PlatformActions, sessionId: string, uuid: string): PlatformActions {
+  const reader = <Content>(read?: (path: string) => Promise<Content>) =>
+    read &&
+    (async (path: string) => {
+      const kept = await rpc('session.findTableFile', { sessionId, uuid, path }).catch(() => null);
+      return read(kept ?? path);
+    });
+  return {
+    ...outer,
+    onReadFile: reader(outer.onReadFile),
+    onReadFileStats: reader(outer.onReadFileStats),
+  };
+}
 
 /**
  * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is

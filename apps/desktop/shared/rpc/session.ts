@@ -82,6 +82,8 @@ export interface SessionRpc {
   };
 
   'session.getFiles': { params: Session; result: SessionFileNode[] };
+  /** The file of a table as it was when the answer with this `uuid` was given, where that was kept. */
+  'session.findTableFile': { params: Session & { uuid: string; path: string }; result: string | null };
   'session.getNotes': { params: Session; result: string };
   'session.setNotes': { params: Session & { content: string }; result: null };
   /** One folder is watched at a time, for all windows. */

@@ -32,6 +32,7 @@ export const getFormerVersionsPath = copiesIn(FORMER_VERSIONS);
 export const getAllFormerVersionsPath = (workspaceRootPath: string) =>
   join(workspaceRootPath, FORMER_VERSIONS);
 export const getOpenedAttachmentsPath = copiesIn('opened-attachments');
+export const getTableFilesPath = copiesIn('table-files');
 
 /** Creates what is missing of the session folder and its file folders. */
 export function ensureSessionDir(workspaceRootPath: string, sessionId: string): string {

@@ -15,6 +15,7 @@ import { readStoredSessionMetadata, type SessionMetadata } from './session-metad
 import {
   getOpenedAttachmentsPath,
   getSessionPath,
+  getTableFilesPath,
   LEGACY_SESSION_JSONL_FILENAME,
   LEGACY_SESSION_RECORD_FILENAME,
   OSTRAL_SIDECAR_FILENAME,
@@ -142,10 +143,12 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
-    const copies = getOpenedAttachmentsPath(workspaceRootPath, sessionId);
-    await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
-      sessionLog.warn(`Could not delete ${copies}:`, error),
-    );
+    for (const copiesOf of [getOpenedAttachmentsPath, getTableFilesPath]) {
+      const copies = copiesOf(workspaceRootPath, sessionId);
+      await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+        sessionLog.warn(`Could not delete ${copies}:`, error),
+      );
+    }
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);

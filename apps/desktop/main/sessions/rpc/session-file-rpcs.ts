@@ -16,12 +16,14 @@ import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
 import { requireWorkspace } from '../../ipc/require-workspace';
 import type { SessionManager } from '../session-manager';
+import { findTableFile } from '../table-rows';
 import { SessionFolderWatch, scanSessionFolder } from './session-folder';
 import { nonEmpty, sessionParams } from './session-params';
 
 const NOTES_FILE = 'notes.md';
 
 const notesParams = sessionParams.extend({ content: nonEmpty });
+const tableFileParams = sessionParams.extend({ uuid: nonEmpty, path: nonEmpty });
 const draftParams = sessionParams.extend({ text: nonEmpty });
 const draftFilesParams = sessionParams.extend({ files: z.array(keptFileSchema) });
 const listFilesParams = z.object({ workspaceId: nonEmpty, sessionId: nonEmpty.optional() });
@@ -71,6 +73,12 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
     'session.unwatchFiles': async () => {
       folderWatch.stop();
       return ok(null);
+    },
+
+    'session.findTableFile': async (params) => {
+      const { sessionId, uuid, path } = tableFileParams.parse(params);
+      const session = sessions.resolve(sessionId);
+      return ok((session && findTableFile(session, uuid, path)) ?? null);
     },
 
     'session.getNotes': async (params) => {

@@ -2,8 +2,8 @@ import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { AssistantEntry as Entry } from '@ostral/core/transcript/session-entry';
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
-import { useContext, useState } from 'react';
-import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { useContext, useMemo, useState } from 'react';
+import { PlatformActionsProvider, usePlatformActionsContext } from '../../platform/platform-actions';
 import { markdownToHtml, markdownToText } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { WrittenAtContext } from '../../rich-content/written-at';
@@ -11,6 +11,7 @@ import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
+import { withTableFiles } from '../session-file-actions';
 import { OutOfViewContext } from '../transcript/out-of-view-context';
 import type { TranscriptRenderItem } from '../transcript/render-item';
 import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
@@ -95,7 +96,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
 interface AssistantEntryProps extends TranscriptHandlers {
   /** One run of text and thinking, or the place of the text that is still arriving. */
   item: Extract<TranscriptRenderItem, { kind: 'assistant' | 'streaming' }>;
-  /** Whose arriving text it shows. This row alone follows the text, so a delta draws nothing else. */
+  /** This row alone follows the chat's arriving text, so a delta draws nothing else. */
   sessionId?: string;
 }
 
@@ -112,32 +113,40 @@ export function AssistantEntry({
   const isNested = Boolean(run ? run.entry.parent_tool_use_id : streaming?.parentToolUseId);
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
+  const chatActions = usePlatformActionsContext();
+  const uuid = run?.entry.uuid;
+  const actions = useMemo(
+    () => (sessionId && uuid ? withTableFiles(chatActions, sessionId, uuid) : chatActions),
+    [chatActions, sessionId, uuid],
+  );
   return (
-    <article
-      aria-label="Ostral"
-      data-entry-type={item.kind}
-      data-target-uuid={streaming?.targetUuid}
-      className="space-y-2"
-    >
-      {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
-      <WrittenAtContext value={run?.entry.timestamp}>
-        {texts.map((block, index) => (
-          <AssistantTextBlock
-            key={index}
-            text={block.text}
-            isNested={isNested}
-            isArriving={run === undefined}
-            onOpenUrl={onOpenUrl}
-            onOpenFile={onOpenFile}
+    <PlatformActionsProvider actions={actions}>
+      <article
+        aria-label="Ostral"
+        data-entry-type={item.kind}
+        data-target-uuid={streaming?.targetUuid}
+        className="space-y-2"
+      >
+        {thoughts.length > 0 && <ThinkingBlock thinking={thoughts.join('\n\n')} />}
+        <WrittenAtContext value={run?.entry.timestamp}>
+          {texts.map((block, index) => (
+            <AssistantTextBlock
+              key={index}
+              text={block.text}
+              isNested={isNested}
+              isArriving={run === undefined}
+              onOpenUrl={onOpenUrl}
+              onOpenFile={onOpenFile}
+            />
+          ))}
+        </WrittenAtContext>
+        {run?.isTurnEnd && (
+          <AssistantResponseActions
+            entry={run.entry}
+            onFork={isFinalAnswer(run.entry) ? onForkAssistantMessage : undefined}
           />
-        ))}
-      </WrittenAtContext>
-      {run?.isTurnEnd && (
-        <AssistantResponseActions
-          entry={run.entry}
-          onFork={isFinalAnswer(run.entry) ? onForkAssistantMessage : undefined}
-        />
-      )}
-    </article>
+        )}
+      </article>
+    </PlatformActionsProvider>
   );
 }
