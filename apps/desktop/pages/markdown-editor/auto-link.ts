@@ -1,3 +1,4 @@
+import { ADDRESS_END } from '@ostral/core/markdown/whole-addresses';
 import { Extension, type Mark } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
@@ -5,9 +6,13 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { isMac } from '../platform/is-mac';
 import { openLink } from '../platform/open-link';
 
+const SIGN = String.raw`(?!${ADDRESS_END})[^\s<>\(\)]`;
 /** Brackets belong to a web address in pairs, as in "…/wiki/Bruch_(Mathematik)". */
-const ADDRESS =
-  /(?<web>(?:https?:\/\/|\bwww\.)(?:[^\s<>()]|\([^\s<>()]*\))*(?:[^\s<>().,;:!?'"]|\([^\s<>()]*\)))|[\w.+-]+@[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z\d]+/gi;
+const IN_BRACKETS = String.raw`\((?:${SIGN})*\)`;
+const ADDRESS = new RegExp(
+  String.raw`(?<web>(?:https?://|\bwww\.)(?:${SIGN}|${IN_BRACKETS})*(?:${SIGN}(?<![.,;:!?'"])|${IN_BRACKETS}))|[\w.+\-]+@[a-z\d\-]+(?:\.[a-z\d\-]+)*\.[a-z\d]+`,
+  'giv',
+);
 
 function leadTo(address: string, isWeb: boolean): string {
   if (!isWeb) return `mailto:${address}`;

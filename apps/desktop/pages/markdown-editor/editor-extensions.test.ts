@@ -504,7 +504,7 @@ test('addresses link without what surrounds them, and lead where they say, also 
     [...editor.view.dom.querySelectorAll('a')].map(({ text, href }) => `${text} > ${href}`);
   for (const position of [5, 20])
     editor.view.dispatch(editor.state.tr.insertText('ada', position, position + 4));
-  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x_(y)) or www.b.example. ', 1));
+  editor.view.dispatch(editor.state.tr.insertText('(https://a.example/x_(y)) or www.b.example، ', 1));
   expect(readLinks()).toEqual([
     'https://a.example/x_(y) > https://a.example/x_(y)',
     'www.b.example > http://www.b.example/',
@@ -513,7 +513,7 @@ test('addresses link without what surrounds them, and lead where they say, also 
     'her > mailto:ruth@a.example',
   ]);
   expect(new MarkdownExporter('').export(editor)).toBe(
-    '(https://a.example/x_(y)) or www.b.example. Ask ada@a.example, **ada@a.example** or [her](mailto:ruth@a.example)',
+    '(https://a.example/x_(y)) or www.b.example، Ask ada@a.example, **ada@a.example** or [her](mailto:ruth@a.example)',
   );
 });
 

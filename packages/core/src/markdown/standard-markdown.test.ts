@@ -37,8 +37,8 @@ test.each([
   ],
   ['*.* in ..\\_a\\_b or .\\_c (net).\\*', '*.* in ..\\_a\\_b or .\\_c (net).*'],
   [
-    'Siehe „https://a.example/b_c.“ 詳細はhttps://a.example/1をご覧。[a](https://a.example/„b“)',
-    'Siehe „<a href="https://a.example/b_c">https://a.example/b_c</a>.“ 詳細は<a href="https://a.example/1">https://a.example/1</a>をご覧。<a href="https://a.example/%E2%80%9Eb%E2%80%9C">a</a>',
+    'Siehe „https://a.example/b_c.“ 詳細はhttps://a.example/1をご覧。 انظر https://a.example/2، ثم [a](https://a.example/„b“)',
+    'Siehe „<a href="https://a.example/b_c">https://a.example/b_c</a>.“ 詳細は<a href="https://a.example/1">https://a.example/1</a>をご覧。 انظر <a href="https://a.example/2">https://a.example/2</a>، ثم <a href="https://a.example/%E2%80%9Eb%E2%80%9C">a</a>',
   ],
   ['**1**2, c**a**t, Länge*Breite*Höhe and 5*', '<b>1</b>2, c<b>a</b>t, Länge*Breite*Höhe and 5*'],
 ])('any reader of Markdown shows what is meant in %j', (markdown, shown) => {
