@@ -17,13 +17,13 @@ function GroupOverview({ overview }: Pick<ReviewQueueGroup, 'overview'>) {
           <Info />
         </IconButton>
       </PopoverTrigger>
-      <PopoverPanel align="start" className="w-80 p-3">
+      <PopoverPanel align="start" className="max-h-96 w-80 overflow-y-auto p-3">
         <dl className="space-y-3">
           {overview.map(({ label, title, body }) => (
             <div key={label}>
               <dt className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">{label}</dt>
-              <dd className="truncate font-medium">{title}</dd>
-              <dd dir="auto" className="wrap-break-word line-clamp-4 text-muted-foreground text-xs">
+              <dd className="wrap-anywhere font-medium">{title}</dd>
+              <dd dir="auto" className="wrap-anywhere whitespace-pre-line text-muted-foreground text-xs">
                 {body}
               </dd>
             </div>

@@ -1,4 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { taskNotes } from '@ostral/core/tasks/user-updates';
 import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { ReviewQueueItem } from './review-item';
 
@@ -26,7 +27,7 @@ function buildReviewGroupOverview(items: GroupItems, task: TodoTask | null): Rev
       label: 'Task context',
       title: trimmedText(task?.title) ?? 'No linked task',
       body: task
-        ? (trimmedText(task.description) ?? trimmedText(task.rationale) ?? 'This task has no description.')
+        ? taskNotes(task) || 'This task has no description.'
         : 'This review item is not linked to a task.',
     },
     {

@@ -1,5 +1,5 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
-import { withoutUserUpdates } from '@ostral/core/tasks/user-updates';
+import { taskNotes } from '@ostral/core/tasks/user-updates';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { useEffect, useMemo, useState } from 'react';
 import { SessionWorkResultCard } from '../../chat/cards/work-result/session-work-result-card';
@@ -128,9 +128,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
   const { above, reply, below } = useMemo(() => readLatestExchange(entries ?? []), [entries]);
   const workResults = useMemo(() => collectWorkResults(entries ?? []), [entries]);
   const setback = useMemo(() => latestSetback(entries ?? []), [entries]);
-  /** Why the task is there, and what there is to know. */
-  const texts = [task.rationale, withoutUserUpdates(task.description ?? '').trim()];
-  const notes = [...new Set(texts)].filter(Boolean).join('\n\n');
+  const notes = taskNotes(task);
   const queued = session?.runtime.pendingInputs.filter(({ isHeld }) => !isHeld) ?? [];
 
   return (

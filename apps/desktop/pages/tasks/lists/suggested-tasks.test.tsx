@@ -12,9 +12,9 @@ import { SuggestedTasksSection } from './suggested-tasks';
 
 MotionGlobalConfig.skipAnimations = true;
 
-test('a suggestion shows with its reason until it is accepted or dismissed', async () => {
+test('a suggestion shows with all that it says until it is accepted or dismissed', async () => {
   const tasks = [
-    taskRecord('Answer Bo', { status: 'suggested', rationale: 'Bo waits' }),
+    taskRecord('Answer Bo', { status: 'suggested', rationale: 'Bo waits', description: 'Call **0123**' }),
     taskRecord('Pay rent', { status: 'suggested' }),
   ];
   const { sent } = installMainProcess({
@@ -27,7 +27,8 @@ test('a suggestion shows with its reason until it is accepted or dismissed', asy
   });
   useDataStore.setState({ tasks });
   render(<SuggestedTasksSection />);
-  screen.getByText('Bo waits');
+  fireEvent.click(screen.getByRole('button', { name: /^Answer Bo Bo waits/ }));
+  for (const text of ['Bo waits', '0123']) screen.getByText(text);
   for (const name of ['Accept Answer Bo', 'Dismiss Pay rent']) {
     fireEvent.click(screen.getByRole('button', { name }));
     await act(settle);

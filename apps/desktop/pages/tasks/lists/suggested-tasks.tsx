@@ -1,8 +1,10 @@
 import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import type { TodoTask } from '@ostral/core/tasks/task';
+import { taskNotes } from '@ostral/core/tasks/user-updates';
 import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useShallow } from 'zustand/shallow';
+import { CompactMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
@@ -15,7 +17,9 @@ export const useSuggestedTasks = () =>
 
 function SuggestedTaskRow({ task }: { task: TodoTask }) {
   const [isBusy, setBusy] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
   const title = taskDisplayTitle(task);
+  const notes = taskNotes(task);
 
   /** The row goes once the task is no longer a suggestion. */
   async function decide(decision: 'accept' | 'dismiss'): Promise<void> {
@@ -32,12 +36,22 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
       )}
     >
       <div className="min-w-0 flex-1">
-        <p dir="auto" className="wrap-break-word text-base leading-6">
-          {title}
-        </p>
-        <p dir="auto" className="wrap-break-word line-clamp-2 text-muted-foreground text-xs">
-          {markdownPreview(task.rationale || task.description)}
-        </p>
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          className="focus-ring wrap-break-word block w-full rounded-sm text-left"
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          <span dir="auto" className="block text-base leading-6">
+            {title}
+          </span>
+          {!isExpanded && (
+            <span dir="auto" className="line-clamp-2 text-muted-foreground text-xs">
+              {markdownPreview(notes)}
+            </span>
+          )}
+        </button>
+        {isExpanded && <CompactMarkdown className="select-text">{notes}</CompactMarkdown>}
       </div>
       <Button
         variant="outline"
