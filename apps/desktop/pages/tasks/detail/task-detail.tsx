@@ -19,6 +19,7 @@ import { cn } from '../../ui/cn';
 import { InfoBox } from '../../ui/info-box';
 import { Spinner } from '../../ui/spinner';
 import { FailedFollowUps } from './failed-follow-ups';
+import { PendingFollowUps } from './pending-follow-ups';
 import { TaskAttentionItems } from './task-attention-items';
 import { TaskComposer } from './task-composer';
 import { type Bubble, collectWorkResults, latestSetback, readLatestExchange } from './task-thread';
@@ -157,6 +158,7 @@ export function TaskDetail({ task, session: meta, onClose }: TaskDetailProps) {
               {setback.message}
             </InfoBox>
           )}
+          <PendingFollowUps taskId={task.id} />
           <FailedFollowUps task={task} draftId={meta?.id ?? task.id} />
           {workResults.map(([key, { artifact, writtenAt }]) => (
             <WrittenAtContext key={key} value={writtenAt}>
