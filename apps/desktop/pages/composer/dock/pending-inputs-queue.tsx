@@ -38,11 +38,22 @@ const FAILURES = {
 };
 
 function MessageSummary({ text, note }: { text: string; note: ReactNode }) {
+  const [isExpanded, setExpanded] = useState(false);
   return (
     <div className="min-w-0 flex-1">
-      <p dir="auto" className="wrap-anywhere line-clamp-2 whitespace-pre-line">
-        {text || '(empty message)'}
-      </p>
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        className="focus-ring block w-full rounded-sm text-left"
+        onClick={() => setExpanded(!isExpanded)}
+      >
+        <span
+          dir="auto"
+          className={cn('wrap-anywhere whitespace-pre-line', isExpanded ? 'block' : 'line-clamp-2')}
+        >
+          {text || '(empty message)'}
+        </span>
+      </button>
       {note && <p className="text-2xs">{note}</p>}
     </div>
   );

@@ -98,7 +98,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
           )}
         </span>
         <div className="min-w-0 flex-1">
-          <div className="flex h-6 items-center gap-1.5">
+          <div className="flex min-h-6 items-center gap-1.5">
             {rename.editing && !isSelecting ? (
               <input
                 dir="auto"
@@ -121,7 +121,8 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
                 <span
                   dir="auto"
                   className={cn(
-                    'relative z-local block truncate',
+                    'relative z-local block',
+                    isExpanded ? 'wrap-anywhere' : 'truncate',
                     isFinished && 'text-muted-foreground',
                     (stagedOp?.kind === 'archive' || stagedOp?.kind === 'delete') &&
                       'text-muted-foreground line-through',
