@@ -5,7 +5,7 @@ import type { ComponentProps } from 'react';
 import { Spinner } from '../../ui/spinner';
 import { StatusBadge } from '../../ui/status-badge';
 import { actionKindLabels } from './action-kind-labels';
-import { SentTextDetails } from './sent-text-details';
+import { RowDetails, SentTextDetails } from './sent-text-details';
 import { SystemRow, type SystemRowProps } from './system-row';
 
 interface BadgeRowProps extends ComponentProps<typeof SystemRow> {
@@ -77,10 +77,17 @@ export function AwaitedReplyResolutionRow({ entry }: SystemRowProps<'awaited_rep
       ? ({ icon: <Reply className="text-success" />, badge: 'Reply Received', variant: 'success' } as const)
       : // A reply may have come: not every backend reads the account.
         { icon: <Clock />, badge: 'Stopped Waiting' };
-  return (
+  const row = (
     <BadgeRow subtype={entry.subtype} {...look}>
       {entry.title ?? actionKindLabels(entry.action_kind).display}
     </BadgeRow>
+  );
+  // Otherwise the text is a note to the agent.
+  if (entry.outcome !== 'reply' || !entry.body?.trim()) return row;
+  return (
+    <RowDetails row={row}>
+      <p className="whitespace-pre-wrap">{entry.body}</p>
+    </RowDetails>
   );
 }
 
