@@ -67,7 +67,7 @@ export function BrowserWaitCard({
         </span>
         <div className="min-w-0 grow basis-48 text-sm">
           <p className="truncate font-medium">Action needed</p>
-          <p title={reason} className="max-w-[40ch] truncate text-muted-foreground">
+          <p dir="auto" className="wrap-anywhere max-w-[40ch] text-muted-foreground">
             {reason}
           </p>
         </div>
