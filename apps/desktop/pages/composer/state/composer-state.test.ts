@@ -57,6 +57,8 @@ test.each([
   ['A <=> ', 'A ⇔ '],
   ['A `x -> ', 'A `x -> '],
   ['```\nx != ', '```\nx != '],
+  ['ميناء -> ', 'ميناء -> '],
+  ['ميناء\nPort -> ', 'ميناء\nPort → '],
 ])('%j becomes %j', (typed, text) => {
   expect(applyInputTransforms(typed, typed.length, true)).toEqual({ text, caret: text.length });
 });

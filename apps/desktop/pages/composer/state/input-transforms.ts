@@ -10,6 +10,10 @@ const TYPOGRAPHIC_SIGNS = [
   ['!=', '≠'],
 ] as const;
 
+/** In a line that runs to the left, the browser turns round "->", but no sign for an arrow. */
+const keepsArrow = (before: string, sign: string) =>
+  /[→←⇒]/.test(sign) && /[\p{sc=Arab}\p{sc=Hebr}].*$/u.test(before);
+
 interface TextWithCaret {
   text: string;
   caret: number;
@@ -25,6 +29,7 @@ function applyTypographicReplacement(text: string, caret: number): TextWithCaret
   const rule = TYPOGRAPHIC_SIGNS.find(([pattern]) => before.endsWith(`${pattern} `));
   if (!rule || endsInsideCode(before)) return { text, caret };
   const [pattern, sign] = rule;
+  if (keepsArrow(before, sign)) return { text, caret };
   const replaced = `${before.slice(0, -pattern.length - 1)}${sign} `;
   return { text: replaced + text.slice(caret), caret: replaced.length };
 }
