@@ -37,6 +37,8 @@ export function getDefaultOptions({ envOverrides, runtimeConfig = {} }: LaunchEn
     CLAUDE_CODE_ENABLE_TASKS: '0',
     // Each message names the folder in which the agent's commands start, so a "cd" must not outlast its command.
     CLAUDE_BASH_MAINTAIN_PROJECT_WORKING_DIR: '1',
+    // On Windows, Python would read and write texts in the code page of the system, which lacks most names.
+    PYTHONUTF8: process.env.PYTHONUTF8 ?? '1',
     CLAUDE_CONFIG_DIR: getOstralSdkConfigDir(),
     ...runtimeConfig.envDefaults,
   };

@@ -18,6 +18,7 @@ test('overrides beat defaults, and the telemetry opt-out beats both', () => {
     A: '',
     CLAUDECODE: '',
     CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
+    PYTHONUTF8: '1',
     OSTRAL_DEBUG: '1',
     OTEL_TRACES_EXPORTER: 'none',
   });
