@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { parse, resolve } from 'node:path';
 import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf } from '@ostral/core/json/loose-values';
@@ -9,6 +9,17 @@ import { isWriteProtected } from '../../files/write-protection';
 const WRITING_TOOLS = new Set(['Write', 'NotebookEdit', 'Edit', 'MultiEdit']);
 /** An edit names the text that it replaces. These do not say what was there. */
 const REPLACING_TOOLS = new Set(['Write', 'NotebookEdit']);
+
+/**
+ * The engine could make such files on Windows, but no other program opens one, nor what lies in such a folder. What follows a
+ * colon would even be hidden.
+ */
+const isOutOfReach = (path: string) =>
+  process.platform === 'win32' &&
+  path
+    .slice(parse(path).root.length)
+    .split(/[\\/]/)
+    .some((name) => /[<>:"|?*]|[. ]$/.test(name));
 
 type NotedCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input' | 'tool_response' | 'agent_id'>;
 
@@ -67,6 +78,8 @@ export class KnownFiles {
     const path = WRITING_TOOLS.has(toolName) ? pathIn(input, this.sdkCwd) : undefined;
     // On a share that does not answer, this takes long.
     const file = path && (await stat(path).catch(() => undefined));
+    if (path && isOutOfReach(path))
+      return `On Windows, no program could open ${path}. The name of a file or folder must not end with a dot or a blank there, nor hold any of < > : " | ? *. Choose another.`;
     if (!file) return undefined;
     if (isWriteProtected(path))
       return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;

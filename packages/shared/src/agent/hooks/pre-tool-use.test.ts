@@ -2,7 +2,7 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { KnownFiles } from './known-files';
 import { runPreToolUseHook } from './pre-tool-use';
 
@@ -85,6 +85,17 @@ test('the agent writes over what it knows, also where a program that syncs files
   await known.note({ tool_name: 'Read', tool_input, tool_response: {}, agent_id: 'sub' });
   expect(await known.refuseWrite('Write', tool_input, 'sub')).toBeUndefined();
   expect(await known.refuseWrite('Write', tool_input)).toContain('may have changed');
+});
+
+test.each([
+  ['Brandt Inc./Profile.txt', true],
+  ['Interview: Albers.txt', true],
+  ['.notes/Brandt Inc/5.1. Profile.txt', false],
+])('on Windows the agent makes no file that other programs cannot open: %s', async (name, isRefused) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  onTestFinished(() => void vi.restoreAllMocks());
+  const refusal = await new KnownFiles(tempDir()).refuseWrite('Write', { file_path: name });
+  expect(refusal !== undefined).toBe(isRefused);
 });
 
 test.each(['present_work_result', 'present_workflow_cards', 'talk_to_real_human'])(
