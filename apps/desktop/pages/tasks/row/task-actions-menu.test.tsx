@@ -30,3 +30,13 @@ test.each([
   await act(() => start.release(ok({ sessionId: 'new', item: { ...task, sessionId: 'new' } })));
   expect(screen.getByRole('status').textContent).toBe(shown);
 });
+
+test('the notes of a task can be read also while its agent works, when its row does not open', async () => {
+  installMainProcess({});
+  const { user } = render(
+    <TaskActionsMenu task={taskRecord('hall', { description: 'Ring 0123' })} hasSession />,
+  );
+  await user.click(screen.getByRole('button', { name: 'Task actions' }));
+  await user.click(screen.getByRole('menuitem', { name: 'View metadata' }));
+  screen.getByText('Ring 0123');
+});

@@ -1,5 +1,6 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TaskStatus, TodoTask } from '@ostral/core/tasks/task';
+import { taskNotes } from '@ostral/core/tasks/user-updates';
 import { Fragment } from 'react';
 import { useDataStore } from '../../stores/data/data-state';
 import { cn } from '../../ui/cn';
@@ -36,6 +37,8 @@ function useMetadataRows(task: TodoTask): { label: string; value?: string | null
     { label: 'Updated', value: formatDate(task.updatedAt) },
     { label: 'Task ID', value: task.id, isCode: true },
     { label: 'Workspace ID', value: task.workspaceId, isCode: true },
+    // The row, which shows them too, stays closed while the agent works.
+    { label: 'Notes', value: taskNotes(task) },
   ];
 }
 
@@ -57,7 +60,7 @@ export function TaskMetadataDialog({ task, onClose }: { task: TodoTask; onClose:
               <dt className="text-muted-foreground">{label}</dt>
               <dd
                 className={cn(
-                  'wrap-anywhere',
+                  'wrap-anywhere whitespace-pre-line',
                   value ? isCode && 'font-mono text-xs' : 'text-muted-foreground',
                 )}
               >
