@@ -24,6 +24,11 @@ test.each([
   ['1250', '12.50', undefined],
   ['12.50', '1250', undefined],
   ['a.b', 'a,b', undefined],
+  ['كريمي', 'یاسمن کریمی', 'کریمی'],
+  ['مصطفي', 'مصطفى', 'مصطفى'],
+  ['مكتبه', 'مكتبة', 'مكتبة'],
+  ['میخواهم', 'می\u200cخواهم', 'می\u200cخواهم'],
+  ['می\u200cخواهم', 'میخواهم', 'میخواهم'],
   ['lön', 'London', undefined],
   ['reise', 'reißen', undefined],
 ])('what a keyboard has for a letter finds it: %j in %j', (typed, text, found) => {

@@ -1,7 +1,10 @@
 import { escapePattern } from './escape-pattern';
 
-/** Each row has one key on a plain keyboard, its first sign: who looks for "4’711", "−45" or "Işık" types "4'711", "-45" or "isik". */
-const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐', 'iıİ'];
+/**
+ * Each row has one key on a plain keyboard, its first sign: who looks for "4’711", "−45" or "Işık" types "4'711", "-45" or
+ * "isik". The last three are one letter to the eye, or to its writers, with other codes on Arabic and Persian keyboards.
+ */
+const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐', 'iıİ', 'كک', 'يیى', 'هة'];
 
 /** Each row writes one letter: who looks for "Preuß" or "Müller" may have to type "Preuss" and "Mueller". */
 const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th þ', 'ue ü'].map((row) =>
@@ -19,8 +22,12 @@ const FIGURE_PIECES = [
 
 const PIECE = new RegExp([...FIGURE_PIECES, ...SPELLINGS.map(([keys]) => keys), '.'].join('|'), 'gsu');
 
-/** What stands on a letter: accents, the vowel points of Hebrew and Arabic, and the line that makes an Arabic word longer. */
-const MARK = '[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0640\u064b-\u065f\u0670]';
+/**
+ * What stands on a letter, or shapes it: accents, the vowel points of Hebrew and Arabic, the line that makes an Arabic word
+ * longer, and the sign by which Persian keeps two letters apart.
+ */
+const MARK =
+  '[\u200c\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u0640\u064b-\u065f\u0670]';
 const MARKS = new RegExp(MARK, 'g');
 
 /** Those that are one character with their mark, by the bare letter: "é" and "ê" are found under "e". */
@@ -33,7 +40,8 @@ for (let code = 0xc0; code < 0x2000; code++) {
 const BARE = new Map([...MARKED].flatMap(([letter, signs]) => Array.from(signs, (sign) => [sign, letter])));
 
 /** The small letter of "İ" has two characters. */
-const toLetters = (text: string) => text.normalize('NFC').toLowerCase().replaceAll('i\u0307', 'i');
+const toLetters = (text: string) =>
+  text.normalize('NFC').toLowerCase().replaceAll('i\u0307', 'i').replaceAll('\u200c', '');
 
 function letterPattern(letter: string): string {
   const signs = (ONE_KEY.find((row) => row.includes(letter)) ?? letter) + (MARKED.get(letter) ?? '');
