@@ -27,6 +27,15 @@ export function MemoryFileDetail({ file, menuItems }: { file: MemoryListEntry; m
         </div>
         <p className="truncate text-muted-foreground text-xs">{roleText(file)}</p>
       </MemoryDetailHeader>
+      {/* The agent writes it above the text, and reads it there. What no longer holds has to be found in both. */}
+      {file.description && (
+        <p
+          dir="auto"
+          className="wrap-anywhere shrink-0 select-text border-b px-6 py-2.5 text-muted-foreground text-sm"
+        >
+          {file.description}
+        </p>
+      )}
       <MemoryBody draft={fileDraft(file.path)} readOnly={readOnly} />
     </>
   );
