@@ -11,7 +11,11 @@ interface MatchText {
 }
 
 function normalizeMatchText(text: string): MatchText {
-  const tokens = text.toLowerCase().match(/[a-z0-9]+/g) ?? [];
+  const tokens =
+    text
+      .normalize('NFC')
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
   return { phrase: tokens.join(' '), tokens };
 }
 

@@ -144,6 +144,8 @@ test.each([
   ['Apollo or Gemini', undefined],
   ['an ai policy', undefined],
   ['Taxes', undefined],
+  ['Order a calendar for 2028', undefined],
+  ['تسليم رواية 2028', 'رواية 2028'],
 ])('"%s" goes to the project %s', (text, name) => {
   const names = [
     'Website Redesign',
@@ -154,6 +156,8 @@ test.each([
     'Apollo',
     'Gemini',
     'AI',
+    'رواية 2028',
+    'Trip 2028',
   ];
   const projects = [...names.map((one) => projectRecord(one)), projectRecord('Taxes', true)];
   expect(matchProjectForText(text, projects)?.name).toBe(name);
