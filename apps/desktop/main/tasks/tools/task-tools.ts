@@ -204,7 +204,7 @@ export function createDismissTaskTool(context: TasksServerContext, deps: TaskToo
     'dismiss_task',
     context.kind === 'heartbeat'
       ? `Cancel a suggested task that is ${STALE}. This removes it from what the user has to review.`
-      : `Cancel a todo or a suggestion that is ${STALE}.`,
+      : `Cancel a todo or a suggestion that is ${STALE}. It stays in the list of completed tasks with its words. So when something is to be gone for good, such as all that the user holds on a person, first take that out of the title, rationale and description with update_task, and tell the user which of their own notes in it you cannot change.`,
     { id: listedTaskId },
     async ({ id }) => {
       const dismissed = await deps.operations.dismissTask(id);
