@@ -44,7 +44,7 @@ function MessageSummary({ text, note }: { text: string; note: ReactNode }) {
       <button
         type="button"
         aria-expanded={isExpanded}
-        className="focus-ring block w-full rounded-sm text-left"
+        className="focus-ring block w-full rounded-sm text-start"
         onClick={() => setExpanded(!isExpanded)}
       >
         <span

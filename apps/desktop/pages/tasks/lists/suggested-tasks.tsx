@@ -39,7 +39,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         <button
           type="button"
           aria-expanded={isExpanded}
-          className="focus-ring wrap-break-word block w-full rounded-sm text-left"
+          className="focus-ring wrap-break-word block w-full rounded-sm text-start"
           onClick={() => setExpanded(!isExpanded)}
         >
           <span dir="auto" className="block text-base leading-6">
