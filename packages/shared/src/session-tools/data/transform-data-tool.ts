@@ -48,7 +48,7 @@ const inputSchema = z.object({
   outputFile: z
     .string()
     .describe(
-      'Output file name relative to the session\'s "data" folder. Choose a new name for each result: a block that the chat already shows reads its file again.',
+      'Output file name relative to the session\'s "data" folder. Choose a new name for each result, since the chat may still show the last one.',
     ),
 });
 
