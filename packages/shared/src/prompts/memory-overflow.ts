@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '../config/config-dir';
+import { readTextIfAny } from '../files/read-text';
 
 /** The engine shows the model this much of the index, in whole lines, and only warns it that there is more. */
 const SHOWN_LINES = 200;
@@ -12,18 +12,10 @@ const SHOWN_CHARS = 25_000;
  */
 const MAX_BYTES = 150_000;
 
-function readIndex(path: string): string {
-  try {
-    return readFileSync(path, 'utf8').trim();
-  } catch {
-    return '';
-  }
-}
-
 /** What the engine leaves out: users write their terms and rules into the index, and new memories are entered at its end. */
 export function getMemoryOverflowPrompt(): string {
   const path = join(getMemoryDir(), MEMORY_INDEX_FILE);
-  const index = readIndex(path);
+  const index = readTextIfAny(path);
   const firstLines = index.split('\n', SHOWN_LINES).join('\n');
   const shown = firstLines.slice(0, SHOWN_CHARS);
   if (shown === index) return '';

@@ -1,10 +1,10 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { release } from 'node:os';
 import { join } from 'node:path';
 import { clampStyleProfileBody } from '@ostral/action-cards-core/style-profile';
 import { listTeamMemory, type TeamMemory } from '@ostral/core/account/team-memory';
 import { getModelShortName } from '@ostral/core/models/model-names';
 import { formatPreferencesForPrompt } from '../config/preferences-text';
+import { readTextIfAny } from '../files/read-text';
 import { debug } from '../logging/debug';
 import { APP_VERSION } from '../version';
 import { type CorePromptOptions, getCorePromptModule } from './core-prompt';
@@ -61,7 +61,7 @@ function getWorkspaceInstructionsPrompt({
 }: SystemPromptOptions): string {
   if (!workspaceRootPath || !workingDirectory) return '';
   const path = join(workspaceRootPath, 'CLAUDE.md');
-  const text = existsSync(path) ? readFileSync(path, 'utf8').trim() : '';
+  const text = readTextIfAny(path);
   return text && `<workspace_instructions path="${path}">\n${text}\n</workspace_instructions>`;
 }
 
