@@ -41,12 +41,15 @@ test.each([
 ])('a provider that %s: %i', async (_case, status, isReachable) => {
   const provider = await startLoopbackServer((_, response) => response.writeHead(status).end());
   onTestFinished(() => provider.close());
-  const { manager, create } = await startSessionManager();
+  const showNotification = vi.fn();
+  const { manager, create } = await startSessionManager({ showNotification });
   await addConnection('own', { baseUrl: provider.url }, 'key');
   const { id } = await create({ llmConnection: 'own' });
   expect([await manager.canReachModel(id), await manager.canReachModel()]).toEqual([isReachable, true]);
 
   // The apps of a run go with the sign-in, whosever the key is.
   await manager.context.services.authProvider?.logout();
-  expect(await manager.canReachModel(id)).toBe(false);
+  showNotification.mockClear();
+  expect([await manager.canReachModel(id), await manager.canReachModel(id)]).toEqual([false, false]);
+  expect(showNotification).toHaveBeenCalledTimes(isReachable ? 1 : 0);
 });

@@ -2,6 +2,7 @@ import { APIError } from '@anthropic-ai/sdk';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
+import { getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
 import { isConnectionAuthFailed, markConnectionAuthFailed } from '../../llm/auth-failed';
 import { findAuthError } from '../../llm/connection-status';
@@ -47,6 +48,14 @@ async function askProvider(
   }
 }
 
+/** Once: no run will show the failure, and only the user can end it. */
+async function tellRefused({ services }: SessionContext, connection: LlmConnection): Promise<void> {
+  if (isConnectionAuthFailed(connection.slug)) return;
+  markConnectionAuthFailed(connection.slug);
+  const reason = await findAuthError(connection);
+  services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
+}
+
 /**
  * Whether the user is signed in, and a message would reach the model now: of a session, or of a new one. All that falls due
  * while nobody may be there asks this before it begins, and otherwise stays due. An answer that only lacks the list of
@@ -61,14 +70,12 @@ export async function canReachModel(context: SessionContext, sessionId?: string 
   let { status } = await askProvider(context, connection);
   // A token may have been taken back before its time.
   if (status === REFUSED) ({ status } = await askProvider(context, connection, { forceRefresh: true }));
-  if (status === REFUSED && !isConnectionAuthFailed(connection.slug)) {
-    markConnectionAuthFailed(connection.slug);
-    // No run will show the failure, and only the user can end it.
-    const reason = await findAuthError(connection);
-    context.services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
-  }
+  if (status === REFUSED) await tellRefused(context, connection);
   if (status === undefined || status === REFUSED || status >= BAD_GATEWAY) return false;
   // Without a sign-in, the work on a key of the user's own would begin without their apps.
   const signIn = await context.services.authProvider?.resolveCredential();
-  return !signIn || signIn.type === 'resolved';
+  if (!signIn || signIn.type === 'resolved') return true;
+  const managed = getLlmConnections().find(({ authType }) => authType === 'managed');
+  if (managed && signIn.type !== 'refresh_failed') await tellRefused(context, managed);
+  return false;
 }
