@@ -5,7 +5,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import type { SessionInstance } from './session-instance';
 import { eventually, startSessionManager } from './session-manager.fixture';
-import { findTableFile, withTableRows } from './table-rows';
+import { findTableFile, keepTableFiles, withTableRows } from './table-rows';
 
 const rowsOf = (sales: number) => JSON.stringify([{ sales }]);
 const table = (src: string) => `\`\`\`datatable\n${JSON.stringify({ src, columns: ['sales'] })}\n\`\`\``;
@@ -26,6 +26,12 @@ test('an answer keeps the rows that it was given with, also in a fork, for as lo
   const { uuid } = answerOf(february);
   await eventually(() => expect(findTableFile(february, uuid, own)).toBeDefined());
   expect(findTableFile(february, uuid, 'stock.json')).toBeUndefined();
+
+  const { id: deletedId } = await app.manager.forkSessionAtMessage(february.id, uuid);
+  const deleted = app.manager.context.sessions.require(deletedId);
+  await app.manager.deleteSession(deletedId);
+  await keepTableFiles(deleted);
+  expect(existsSync(getTableFilesPath(app.workspace.rootPath, deletedId))).toBe(false);
 
   const fork = await app.manager.forkSessionAtMessage(february.id, uuid);
   writeFileSync(own, rowsOf(999));

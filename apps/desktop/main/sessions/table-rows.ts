@@ -86,6 +86,10 @@ export async function keepTableFiles(session: SessionInstance): Promise<void> {
       else await rm(placeOfCopy(session, entry.uuid, path), { force: true });
     }
   }
+  // The copies of a chat that is deleted go after its folder, so these came too late for that.
+  const { id, workspace } = session;
+  if (!existsSync(getSessionPath(workspace.rootPath, id)))
+    await rm(getTableFilesPath(workspace.rootPath, id), { recursive: true, force: true, maxRetries: 3 });
 }
 
 async function withOwnRows(body: string, kind: string | undefined, readFile: ReadFile): Promise<string> {
