@@ -17,6 +17,7 @@ const APP_DATA = [
   'preferences.json',
   'sdk-config',
   'sync-to-web-state.json',
+  'task-choices.json',
   'task-sweep-summaries.json',
   'theme.json',
   'unrecorded-sends.json',

@@ -12,6 +12,7 @@ import type { NewTask, TaskFilters, TaskPatch } from '@ostral/core/tasks/task-in
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { type BackendAnswer, dataOrThrow } from './backend-answer';
+import { keepChoices } from './task-choices';
 import type { TaskDeps } from './task-deps';
 import type { TaskRunner } from './task-runner';
 import { keepUserText } from './user-updates-block';
@@ -19,9 +20,10 @@ import { keepUserText } from './user-updates-block';
 export type TaskServiceResult<Data> =
   { ok: true; data: Data } | { ok: false; message: string; code?: string };
 
-/** `startedIn` is the session whose agent is to have the work begun at once. */
 export type TaskOrigin =
-  { origin: 'heartbeat'; heartbeatSessionId: string } | { origin: 'user'; startedIn?: string };
+  | { origin: 'heartbeat'; heartbeatSessionId: string }
+  /** `notedIn` is the session whose agent creates the task, and may want the work begun at once. */
+  | { origin: 'user'; notedIn: string; startWork?: boolean };
 
 interface Outcome {
   /** Completes "Failed to …". */
@@ -71,7 +73,7 @@ export class TaskOperations {
   }
 
   async createTask(input: NewTask, from: TaskOrigin): Promise<TaskServiceResult<TodoTask>> {
-    const { taskApi, taskRunner } = this.deps;
+    const { taskApi, taskRunner, sessionManager } = this.deps;
     const created = await this.settle(
       from.origin === 'heartbeat'
         ? taskApi.suggestTask({ ...input, heartbeatSessionId: from.heartbeatSessionId })
@@ -80,12 +82,15 @@ export class TaskOperations {
     );
     if (!created.ok) return created;
     let { data } = created;
-    if (from.origin === 'user' && from.startedIn) {
+    if (from.origin === 'user') {
       try {
-        data = (await taskRunner.start(data.id, undefined, from.startedIn)).item;
+        const chat = sessionManager.context.sessions.resolve(from.notedIn);
+        if (chat) keepChoices(data.id, chat);
+        if (from.startWork) data = (await taskRunner.start(data.id)).item;
         this.known.show(data.id, data);
       } catch (error) {
-        mainLog.warn('[tasks] a created task was not started', { taskId: data.id, error });
+        // The agent sees by its status that it did not start.
+        mainLog.warn('[tasks] a created task was left as a plain todo', { taskId: data.id, error });
       }
     }
     this.deps.broadcastInvalidation('tasks');

@@ -1,19 +1,18 @@
 import type { TaskRunResult } from '@ostral/contract/resources/tasks';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
-import { chosenFolderOf } from '../sessions/chosen-folder';
 import { handOverDraft } from '../sessions/metadata/add-to-draft';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
-import { releaseFromTask, renameSession } from '../sessions/metadata/session-settings';
+import { releaseFromTask, renameSession, setSessionProject } from '../sessions/metadata/session-settings';
 import { isSessionActive } from '../sessions/session-activity';
 import type { SessionInstance } from '../sessions/session-instance';
 import { type BackendAnswer, dataOrThrow } from './backend-answer';
 import { toContextBlocks } from './delivery-blocks';
 import type { TaskDeps } from './task-deps';
+import { createTaskSession } from './task-session';
 
 interface TaskThread {
   taskId: string;
@@ -21,13 +20,6 @@ interface TaskThread {
 }
 
 type Intent = ExecutionRequest['intent'];
-
-/** What the user has chosen in a chat holds for the one that goes on with its work: another client's folder would get that. */
-function choicesOf(session: SessionInstance) {
-  const { model, effort, connectionBinding } = session;
-  const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
-  return { workingDirectory: chosenFolderOf(session), model, effort, llmConnection };
-}
 
 /** Turns a task into a working session: prepared by the backend, created here, recorded on the task, then sent. */
 export class TaskRunner {
@@ -42,15 +34,12 @@ export class TaskRunner {
 
   constructor(private readonly deps: TaskDeps) {}
 
-  /**
-   * A task that has a session already is answered with that one, which is told the instruction. `startedIn` is the session
-   * whose agent starts the task.
-   */
-  start(id: string, instruction?: string, startedIn?: string): Promise<TaskRunResult> {
+  /** A task that has a session already is answered with that one, which is told the instruction. */
+  start(id: string, instruction?: string): Promise<TaskRunResult> {
     const request = { intent: 'start', instruction } as const;
     return this.oneAtATime(id, request, async () => {
       const task = await this.fetchTask(id);
-      if (!task.sessionId) return this.launch(task, request, startedIn);
+      if (!task.sessionId) return this.launch(task, request);
       this.keepTodoSessionHidden(task);
       if (instruction) {
         const sent = await this.deps.sessionManager.sendMessage(task.sessionId, instruction);
@@ -84,12 +73,15 @@ export class TaskRunner {
     });
   }
 
-  /** A task and its chat have one name. */
+  /** A task and its chat have one name and one project. */
   async update(id: string, patch: TaskPatch): Promise<BackendAnswer<TodoTask>> {
     const { taskApi, sessionManager } = this.deps;
     const answer = await taskApi.patchTask(id, patch);
-    if (patch.title && answer.kind === 'data' && answer.data.sessionId)
-      renameSession(sessionManager.context, answer.data.sessionId, answer.data.title);
+    if (answer.kind !== 'data' || !answer.data.sessionId) return answer;
+    const { sessionId, title, projectId } = answer.data;
+    if (patch.title) renameSession(sessionManager.context, sessionId, title);
+    if (patch.projectId !== undefined)
+      setSessionProject(sessionManager.context, sessionId, projectId ?? undefined);
     return answer;
   }
 
@@ -205,12 +197,8 @@ export class TaskRunner {
   }
 
   /** On a failure the task is as it was, and the new session is gone. */
-  private async launch(
-    task: TodoTask,
-    request: ExecutionRequest,
-    startedIn: string | null = null,
-  ): Promise<TaskRunResult> {
-    const { taskApi, sessionManager, broadcastInvalidation } = this.deps;
+  private async launch(task: TodoTask, request: ExecutionRequest): Promise<TaskRunResult> {
+    const { taskApi, sessionManager } = this.deps;
     const { intent, instruction } = request;
     const prepared = await dataOrThrow(
       taskApi.prepareTaskExecution(task.id, request),
@@ -218,15 +206,7 @@ export class TaskRunner {
       { withBody: true },
     );
     const { session, humanText } = prepared.delivery;
-    const earlier = this.sessionOf({ sessionId: task.sessionId ?? startedIn });
-    const { id: sessionId } = await sessionManager.createSession(session.workspaceId, {
-      ...(earlier && choicesOf(earlier)),
-      name: session.name,
-      hidden: session.hidden,
-      projectId: session.projectId ?? undefined,
-      todoTaskId: session.todoTaskId,
-    });
-    broadcastInvalidation('sessions');
+    const sessionId = await createTaskSession(this.deps, task, session);
 
     let item: TodoTask | undefined;
     try {

@@ -94,7 +94,7 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   });
   await app.turn(session!, 'And Saturday?');
   expect(told()).toContain('None of your requests is open');
-  expect(session?.name).toBe('Book the hall');
+  expect(session).toMatchObject({ name: 'Book the hall', projectId: project.id });
   expect(told()).toMatch(
     /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
   );
@@ -171,17 +171,28 @@ test('a rerun works in the folder and with the model that were chosen for the ta
   await app.settled(1);
 });
 
-test('a task that an agent starts works in the folder and with the model that were chosen for its chat', async () => {
-  const app = await startTasks();
-  const { workspaceId } = app;
-  const chosen = { workingDirectory: tempDir(), model: 'claude-haiku-4-5' };
-  const { id: sessionId } = await app.create(chosen);
-  const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId });
-  await tools.call('create_task', { title: 'Write to Berg', start_work: true });
-  await app.settled(1);
-  const started = app.manager.context.sessions.list().find(({ todoTaskId }) => todoTaskId);
-  expect(started).toMatchObject(chosen);
-});
+test.each(['the agent', 'the user', 'a follow-up'])(
+  'a task that an agent creates works in the folder and with the model of its chat when %s starts it',
+  async (starter) => {
+    const app = await startTasks();
+    const { workspaceId } = app;
+    const chosen = { workingDirectory: tempDir(), model: 'claude-haiku-4-5' };
+    const { id: sessionId } = await app.create(chosen);
+    const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId });
+    const isStarted = starter === 'the agent';
+    const { text } = await tools.call('create_task', { title: 'Write to Berg', start_work: isStarted });
+    const { id } = JSON.parse(text).item;
+    if (!isStarted) await app.manager.deleteSession(sessionId);
+    if (starter === 'the user') await app.run({ action: 'start', id });
+    if (starter === 'a follow-up') {
+      await addDueFollowUp(app, id);
+      await app.tasksService.runScheduledDispatchTick();
+    }
+    await app.settled(1);
+    const started = app.manager.context.sessions.list().find(({ todoTaskId }) => todoTaskId === id);
+    expect(started).toMatchObject(chosen);
+  },
+);
 
 test('a rerun takes along what was typed for the task and never sent, also into a question', async () => {
   const app = await startTasks();

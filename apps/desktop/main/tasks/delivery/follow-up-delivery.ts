@@ -1,19 +1,23 @@
 import type { NewSessionCommand } from '@ostral/core/tasks/prepared-delivery';
 import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch';
-import { isFinishedTask } from '@ostral/core/tasks/task';
+import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { dataOrThrow } from '../backend-answer';
 import { toContextBlocks } from '../delivery-blocks';
 import type { TaskDeps } from '../task-deps';
+import { createTaskSession } from '../task-session';
 import type { Delivery } from './delivery-queue';
 
 /** The session is not hidden, whatever the command says: the user did not start it and should see that it ran. */
-async function createTaskSession(
-  { taskApi, sessionManager, broadcastInvalidation }: TaskDeps,
-  { workspaceId, name, todoTaskId, taskRuntimePatchAfterCreate: { taskId, status } }: NewSessionCommand,
+async function createFollowUpSession(
+  deps: TaskDeps,
+  task: TodoTask,
+  command: NewSessionCommand,
 ): Promise<string> {
-  const { id: sessionId } = await sessionManager.createSession(workspaceId, { name, todoTaskId });
+  const { taskApi, sessionManager, broadcastInvalidation } = deps;
+  const { taskId, status } = command.taskRuntimePatchAfterCreate;
+  const sessionId = await createTaskSession(deps, task, { ...command, hidden: false });
   try {
     await dataOrThrow(
       taskApi.patchTaskRuntime(taskId, { status, sessionId }),
@@ -29,7 +33,6 @@ async function createTaskSession(
     );
     throw failure;
   }
-  broadcastInvalidation('sessions');
   broadcastInvalidation('tasks');
   return sessionId;
 }
@@ -60,7 +63,8 @@ async function dispatchScheduledTask(
     { withBody: true },
   );
   const { session, humanText } = prepared.delivery;
-  const sessionId = 'sessionId' in session ? session.sessionId : await createTaskSession(deps, session);
+  const sessionId =
+    'sessionId' in session ? session.sessionId : await createFollowUpSession(deps, task, session);
   mainLog.info('[tasks] scheduled dispatch context rendered', {
     taskId: task.id,
     dispatchId: dispatch.id,

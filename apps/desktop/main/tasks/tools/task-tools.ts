@@ -161,8 +161,7 @@ export function createCreateTaskTools(context: TasksServerContext, { operations 
               .optional()
               .describe('True only when the user wants the work begun at once.'),
           },
-          (args) =>
-            create(args, { origin: 'user', startedIn: args.start_work ? context.sessionId : undefined }),
+          (args) => create(args, { origin: 'user', notedIn: context.sessionId, startWork: args.start_work }),
         ),
       ];
   }

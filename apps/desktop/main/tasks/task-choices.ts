@@ -1,0 +1,44 @@
+import { join } from 'node:path';
+import { lenient } from '@ostral/core/json/lenient';
+import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { readSettingsFile, writeSettingsFile } from '@ostral/shared/config/settings-file';
+import { z } from 'zod';
+import { chosenFolderOf } from '../sessions/chosen-folder';
+import type { SessionInstance } from '../sessions/session-instance';
+
+const taskChoices = z.object({
+  workingDirectory: lenient(z.string()),
+  model: lenient(z.string()),
+  effort: lenient(z.enum(EFFORT_OPTIONS)),
+  llmConnection: lenient(z.string()),
+});
+type TaskChoices = z.output<typeof taskChoices>;
+
+/** By task id. */
+const choicesFile = z.object({ tasks: z.record(z.string(), lenient(taskChoices)) });
+
+const getFilePath = () => join(getConfigDir(), 'task-choices.json');
+
+const readKept = () => choicesFile.safeParse(readSettingsFile(getFilePath())).data?.tasks ?? {};
+
+function choicesOf(chat: SessionInstance): TaskChoices {
+  const { model, effort, connectionBinding } = chat;
+  const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
+  return { workingDirectory: chosenFolderOf(chat), model, effort, llmConnection };
+}
+
+/** For a task that an agent notes down. The chat may be gone, or have moved on, by the time that the user starts it. */
+export function keepChoices(taskId: string, notedIn: SessionInstance): void {
+  const tasks = { ...readKept(), [taskId]: choicesOf(notedIn) };
+  writeSettingsFile(getFilePath(), { tasks }, (content) => choicesFile.safeParse(content).success);
+}
+
+/**
+ * A task goes on as the chat that it comes from: its own earlier one, or else the one whose agent noted it. What the user
+ * has chosen there holds for its work, too, which another client's folder would get.
+ */
+export function findChoices(taskId: string, earlier: SessionInstance | null): TaskChoices | undefined {
+  return earlier ? choicesOf(earlier) : readKept()[taskId];
+}
