@@ -156,6 +156,7 @@ export class AutomationScheduler {
             automationId: automation.id,
             trigger: 'schedule',
             scheduledFor,
+            dueSince,
             status: 'failed',
             error: failureMessage(error, 'Automation execution failed'),
             startedAt,

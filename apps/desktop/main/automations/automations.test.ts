@@ -31,7 +31,7 @@ import { prepareRunPrompt } from './run-session';
 
 const HOURLY = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *', timezone: 'UTC', enabled: true };
 /** What a run is told of an earlier one. */
-const dueRun = (state: string) => new RegExp(`- A run due on Mar 5, 2026, \\d+:00.[AP]M: ${state}`);
+const dueRun = (state: string) => new RegExp(`- A run due on Mar 5, 2026, [^-]+: ${state}`);
 const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
 
 async function setUp(overrides?: Partial<SessionServices>) {
@@ -584,7 +584,7 @@ test('until one is completed, every run is told when the schedule began, also on
   await service.tick(at('14:00'));
   await app.settled(2);
   for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
-    expect(raw).toMatch(/No run that began after Mar 5, 2026, \d+:30\b.* has been completed/);
+    expect(raw).toMatch(/for all that came due after Mar 5, 2026, \d+:30\b/);
   expect(app.model.turns.at(-1)?.raw).toMatch(dueRun('failed'));
 });
 
@@ -609,7 +609,23 @@ test('what the user has stopped is not made up for, unlike a run that ended as e
     expect(app.model.turns.at(-1)?.raw).toMatch(dueRun(state));
 });
 
-test('a run that is still at work does not count as missed for the next one', async () => {
+test('what came due while the automation was paused is not made up for', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  await service.tick(at('10:30'));
+  await service.tick(at('11:00'));
+  await app.settled(1);
+  vi.useFakeTimers({ toFake: ['Date'], now: at('18:30') });
+  for (const enabled of [false, true]) service.update(workspaceId, id, { enabled });
+  vi.useRealTimers();
+  await service.tick(at('20:00'));
+  await app.settled(2);
+  expect(app.model.turns.at(-1)?.raw).toMatch(
+    /This run was due on [^.]+, for all that came due after Mar 5, 2026, \d+:30\b/,
+  );
+});
+
+test('a run that is still at work does not count as missed for the next one, but does once it has failed', async () => {
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
   await service.tick(at('10:30'));
@@ -620,6 +636,12 @@ test('a run that is still at work does not count as missed for the next one', as
   await app.settled(1);
   expect(app.model.turns[0]?.raw).not.toMatch(dueRun('still at work'));
   expect(app.model.turns[1]?.raw).toMatch(dueRun('still at work'));
+
+  await archiveSession(app.manager.context, service.listRuns(workspaceId, id)[1]!.sessionId!);
+  await eventually(() => expect(service.listRuns(workspaceId, id)[1]?.status).toBe('failed'));
+  await service.run(workspaceId, id, at('11:10'));
+  await app.settled(3);
+  expect(app.model.turns[2]?.raw).toMatch(dueRun('failed'));
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {

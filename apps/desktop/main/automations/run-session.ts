@@ -51,40 +51,41 @@ function stateOf({ status, isUnderWay, error }: AutomationRun): string | undefin
   return error === STOPPED ? 'stopped by the user' : 'failed';
 }
 
+/** No two scheduled runs are for the same time, and none is for one at which the automation was paused. */
+function describeDue({ scheduledFor, dueSince, startedAt }: AutomationRun): string {
+  if (!scheduledFor) return `started by hand on ${formatTime(startedAt)}`;
+  const since = dueSince ? `, for all that came due after ${formatTime(dueSince)}` : '';
+  return `due on ${formatTime(scheduledFor)}${since}`;
+}
+
 /**
- * When a run was due, what the earlier ones have told the user, and how to be heard. One run makes up for all that were
- * missed, whose agent would not know of the others, nor where to find what it is to compare. One that the user only tries
- * would pause a reminder that is to run once, before its day.
+ * What a run is for, what the earlier ones have told the user, and how to be heard. Each is for what came due since the one
+ * before it, and takes over from those that have failed. One that the user only tries would pause a reminder that is to run
+ * once, before its day.
  */
 export function describeEarlierRuns(
   { id, cron, timezone, sessionRetentionCount }: Automation,
-  { scheduledFor }: AutomationRun,
+  run: AutomationRun,
   history: readonly AutomationRun[],
   sessions: readonly SessionListItem[],
   getFolder: (sessionId: string) => string,
 ): OstralContextBlock[] {
   const lines = [
     `This is a run of the automation with the id ${id}. What the prompt says of its own automation is about that one, also where another has the name.`,
-    scheduledFor
-      ? `This run was due on ${formatTime(scheduledFor)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}.`
+    run.scheduledFor
+      ? `This run was ${describeDue(run)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}. Make up for what was missed, where it still matters, and say so.`
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
-  const [latest] = completed;
-  const unfinished = history.filter((run) => stateOf(run) && run.startedAt > (latest?.startedAt ?? 0));
-  const dueSince = history.findLast((run) => run.dueSince)?.dueSince;
-  const since = latest?.startedAt ?? dueSince ?? unfinished.at(-1)?.startedAt;
-  if (since)
+  const unfinished = history
+    .filter((each) => stateOf(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0))
+    .slice(0, MAX_EARLIER_RUNS)
+    .map((each) => `- A run ${describeDue(each)}: ${stateOf(each)}`);
+  if (unfinished.length > 0)
     lines.push(
-      `No run that began after ${formatTime(since)} has been completed. Make up for what was due since then, where it still matters, and say so. Leave out what was due while the user had paused the automation, what they have stopped, and what another run is still at work on. One that has failed may have done part of its work, such as an entry or a draft: look what exists before you do any of it again.`,
-      ...unfinished.slice(0, MAX_EARLIER_RUNS).map((run) => {
-        const { scheduledFor, startedAt } = run;
-        const begin = scheduledFor
-          ? `due on ${formatTime(scheduledFor)}`
-          : `started by hand on ${formatTime(startedAt)}`;
-        return `- A run ${begin}: ${stateOf(run)}`;
-      }),
+      'These runs have brought no result. Take over from those that have failed, and from no other, where it still matters, and say so. They may have done part of their work, such as an entry or a draft: look what exists before you do any of it again.',
+      ...unfinished,
     );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
