@@ -116,7 +116,22 @@ test('a retry is for all that has failed since the last answer, but not for what
   await app.manager.retryLastMessage(session.id);
   await app.settled(7);
   const told = app.model.turns.at(-1)!.raw.match(/(?<=<user_message>).+?(?=<.user_message>)/g);
-  expect(told?.slice(-3)).toEqual(['Tell Ann', 'Copy the invoices', 'Delete the originals']);
+  expect(told?.slice(-3)).toEqual(['Copy the invoices', 'Delete the originals', 'Tell Ann']);
+});
+
+test('a retry is also for what the agent was at when a message was sent at once', async () => {
+  const app = await startSessionManager();
+  const session = await app.create({ model: 'claude-sonnet-4-6' });
+  const allowRequests = app.model.intercept(({ raw }) => (raw.includes('Ann') ? refused() : stall()));
+  await app.manager.sendMessage(session.id, 'Copy the invoices');
+  await eventually(() => expect(app.model.turns).toHaveLength(1));
+  await app.turn(session, 'Tell Ann', { priority: 'now' });
+  allowRequests();
+  const count = app.outcomes.length;
+  await app.manager.retryLastMessage(session.id);
+  await app.settled(count + 1);
+  const told = app.model.turns.at(-1)!.raw.match(/(?<=<user_message>).+?(?=<.user_message>)/g);
+  expect(told).toEqual(['Copy the invoices', 'Tell Ann']);
 });
 
 test('a retry right after a stop finds what the engine is still writing', async () => {

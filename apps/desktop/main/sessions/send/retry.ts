@@ -29,33 +29,28 @@ import type { OutgoingMessage } from './outgoing-message';
 import { startSend } from './send-message';
 
 const RETRY_NOTE =
-  'Your last turn was stopped or has failed, and the user has pressed "Retry": finish what it was for. All that you did in it has stayed, so go on from there and do nothing twice. A call that was cut short may have run in part, and the user has not refused it. If you were stopped, your sub-agents and background commands have ended.';
+  'Your last turn was stopped or has failed, and the user has pressed "Retry": finish what it was for, and what the messages below were for, in their order, except what a later one repeats, corrects or takes back. All that you did for them has stayed, so go on from there and do nothing twice. A call that was cut short may have run in part, and the user has not refused it. If you were stopped, your sub-agents and background commands have ended.';
 
 /** Leaves room for the note, and for the marks around the message, which must close even when it is cut. */
 const MAX_MESSAGE_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.retry - 4000;
-
-const EARLIER_NOTE =
-  'Earlier messages of the user have failed as well since your last answer, and "Retry" is for them, too: finish what they were for first, in this order, except what a later message repeats, corrects or takes back. What was done for them has stayed, so do nothing twice.';
 
 /** A compaction is the engine's own work. */
 function isCompaction(message: UserEntry): boolean {
   return getLeadingSlashCommandName(visibleSessionEntryText(message)) === 'compact';
 }
 
-/** The messages before the newest turn's that have failed since the last answer. What the user stopped has not failed. */
-function findEarlierFailures(entries: readonly SessionEntry[]): UserEntry[] {
+/** The messages since the last answer, but for those that the user has stopped. */
+function findUnanswered(entries: readonly SessionEntry[]): UserEntry[] {
   const turns = readTurns(entries);
-  const newest = turns.pop();
-  if (newest?.message && isCompaction(newest.message)) return [];
   return turns
     .slice(turns.findLastIndex(({ answer }) => answer) + 1)
     .flatMap(({ message, setback }) =>
-      message && setback && !isUserStop(setback) && !isCompaction(message) ? message : [],
+      message && !isCompaction(message) && !(setback && isUserStop(setback)) ? message : [],
     );
 }
 
 /** The agent has the messages already, but may have done much since. */
-function describeRetry(note: string, messages: readonly UserEntry[]): OstralContextBlock {
+function describeRetry(messages: readonly UserEntry[]): OstralContextBlock {
   const lines = messages.flatMap((message) => {
     // The user may have pasted what others wrote.
     const text = truncateContextContent(
@@ -70,7 +65,7 @@ function describeRetry(note: string, messages: readonly UserEntry[]): OstralCont
       ...files,
     ];
   });
-  return createOstralContextBlock('retry', [note, ...lines].join('\n'));
+  return createOstralContextBlock('retry', [RETRY_NOTE, ...lines].join('\n'));
 }
 
 /** The same conversation would be refused again, so the agent goes on in a copy without its pictures and documents. */
@@ -126,31 +121,30 @@ async function startRetry(context: SessionContext, session: SessionInstance): Pr
   if (recovery) await leaveMediaBehind(context, session);
 
   const { message } = turn;
-  const earlier = findEarlierFailures(session.entries);
-  const earlierBlocks = earlier.length > 0 ? [describeRetry(EARLIER_NOTE, earlier)] : [];
   const isSentAnew = message && (await mustBeSentAnew(context, session, message));
   const setbacks = new Set<SessionEntry>(turn.rows.filter(isSetback));
   const shown = session.entries;
   session.entries = shown.filter((entry) => !setbacks.has(entry));
   context.events.emitSessionReplacement(session, shown);
-  if (isSentAnew) return startSend(context, session, asOutgoing(session, message, earlierBlocks));
+  // With the newest, even if the user had stopped that.
+  const unanswered = findUnanswered(session.entries);
+  if (isSentAnew) {
+    const others = unanswered.filter((each) => each !== message);
+    const retryBlocks = others.length > 0 ? [describeRetry(others)] : [];
+    return startSend(context, session, asOutgoing(session, message, retryBlocks));
+  }
   startWake(context, session, {
     retry: {
       message: message ? visibleSessionEntryText(message) : '',
-      modelContextBlocks: [
-        describeRetry(RETRY_NOTE, message ? [message] : []),
-        ...earlierBlocks,
-        ...(recovery ? [recovery] : []),
-      ],
+      modelContextBlocks: [describeRetry(unanswered), ...(recovery ? [recovery] : [])],
     },
   });
   return {};
 }
 
 /**
- * Has the agent go on with the newest turn of an idle session, if that was stopped or has failed, and with all that has
- * failed since its last answer. The questions and all that was done for them stay, and only the newest turn's word of its
- * stop or failure goes.
+ * Takes back the stop or failure with which an idle session has ended, and has the agent go on with all since its last
+ * answer that the user has not stopped. The questions and all that was done for them stay.
  */
 export async function retryLastMessage(context: SessionContext, sessionId: string): Promise<void> {
   const session = context.sessions.resolve(sessionId);

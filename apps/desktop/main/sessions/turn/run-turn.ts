@@ -97,13 +97,15 @@ export async function runTurn(
   }
 
   const undelivered = synthesizeUndeliveredEvents(request.takesContext ? session.entries : []);
-  const contextBlocks = [
-    ...(request.options.modelContextBlocks ?? []),
-    ...(request.isUnattended && request.takesContext ? [unattendedBlock(session)] : []),
-    ...(session.todoTaskId && request.takesContext ? [openRequestsBlock(session)] : []),
-    ...(request.takesContext ? cutShortBlocks(session, request) : []),
-    ...undelivered.contextBlocks,
-  ];
+  const contextBlocks = request.takesContext
+    ? [
+        ...(request.options.modelContextBlocks ?? []),
+        ...(request.isUnattended ? [unattendedBlock(session)] : []),
+        ...(session.todoTaskId ? [openRequestsBlock(session)] : []),
+        ...cutShortBlocks(session, request),
+        ...undelivered.contextBlocks,
+      ]
+    : [];
   const forceCredentialRefresh = refreshIdleAgentCredentialsBeforeSend(context, session);
 
   const replacesTurn = isSessionActive(session);
