@@ -73,7 +73,7 @@ export function describeEarlierRuns(
   const lines = [
     `This is a run of the automation with the id ${id}. What the prompt says of its own automation is about that one, also where another has the name.`,
     run.scheduledFor
-      ? `This run was ${describeDue(run)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}. Make up for what was missed, where it still matters, and say so.`
+      ? `This run was ${describeDue(run)}. Its schedule: ${formatAutomationSchedule(cron, timezone)}. Make up for any time that was missed, where it still matters, and say so.`
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
