@@ -381,8 +381,11 @@ test('a sentence that a question interrupts is finished and sent, and the questi
   await chat.keyboard.type(' 2 tickets');
   await chat.keyboard.press('Enter');
   await expect(inputOf(chat)).toHaveText('');
-  // A long text leaves room for all that stands above it.
+  // A long text leaves room for all that stands above it, such as a queued message that the user has opened.
+  await inputOf(chat).fill('Pack socks. '.repeat(300));
+  await chat.keyboard.press('Enter');
   await chat.setViewportSize(SMALLEST_WINDOW);
+  await chat.getByRole('button', { name: /^Pack socks/ }).click();
   await drop(chat, 'list.txt', [65]);
   await inputOf(chat).fill('Pack\n'.repeat(40));
   const remove = chat.getByRole('button', { name: 'Remove list.txt' });

@@ -27,6 +27,8 @@ export function ComposerDock({
       className={cn(
         // A long text or question would push an open card out of the window, but for its Send.
         'relative has-[section[data-action-card-id]]:[--composer-scroll-room:calc(100vh-30rem)]',
+        // The rows above the input and a long text share the window.
+        'not-has-[section[data-action-card-id]]:has-[[data-composer-rail-stack]]:[--composer-scroll-room:calc(50vh-7rem)]',
         className,
       )}
     >
@@ -50,7 +52,7 @@ export function ComposerDock({
   );
 }
 
-/** With the chrome "composer" the stack sits on the input like a tab. */
+/** With the chrome "composer" the stack sits on the input like a tab. However much it holds, the input stays in the window. */
 export function ComposerRailStack({
   chrome = 'surface',
   className,
@@ -61,7 +63,7 @@ export function ComposerRailStack({
       data-composer-rail-stack
       data-composer-rail-stack-chrome={chrome}
       className={cn(
-        'input-container overflow-hidden [--composer-rail-row-height:2.5rem] [--composer-rail-row-padding-x:1rem] [--input-container-bg:var(--composer-dock-rail-bg)]',
+        'input-container max-h-[min(40vh,var(--composer-scroll-room,100vh))] overflow-y-auto [--composer-rail-row-height:2.5rem] [--composer-rail-row-padding-x:1rem] [--input-container-bg:var(--composer-dock-rail-bg)]',
         chrome === 'composer' && 'rounded-b-none',
         className,
       )}

@@ -7,7 +7,7 @@ import type { ClearGoalProps } from '../goal/clear-goal-button';
 import { GoalChipRail } from '../goal/goal-chip-rail';
 import { GoalTimelineRail } from '../goal/goal-status-panel';
 import { isGoalJustConfirmed } from '../goal/is-goal-just-confirmed';
-import { BackgroundTaskRow } from './background-task-row';
+import { BackgroundTasks } from './background-tasks';
 import { ComposerRailStack } from './composer-dock';
 import { SessionPendingInputsQueue, WaitingMessages } from './pending-inputs-queue';
 
@@ -37,9 +37,7 @@ export function ComposerRails({ session, ...clear }: ClearGoalProps & { session:
           <ComposerRailStack chrome="composer">
             <SessionPendingInputsQueue sessionId={id} pendingInputs={pendingInputs} chrome="rail-row" />
             <WaitingMessages messages={waiting} />
-            {backgroundTasks.map((task) => (
-              <BackgroundTaskRow key={task.id} sessionId={id} task={task} />
-            ))}
+            <BackgroundTasks sessionId={id} tasks={backgroundTasks} />
             {timeline && (
               <GoalTimelineRail
                 key={timeline.condition}

@@ -119,8 +119,8 @@ export function SessionPendingInputsQueue({
       data-pending-inputs-panel
       data-pending-inputs-panel-chrome={chrome}
       className={cn(
-        'relative max-h-[40vh] overflow-y-auto',
-        chrome === 'card' && 'input-container',
+        'relative',
+        chrome === 'card' && 'input-container max-h-[40vh] overflow-y-auto',
         className,
       )}
     >

@@ -67,7 +67,10 @@ export function BrowserWaitCard({
         </span>
         <div className="min-w-0 grow basis-48 text-sm">
           <p className="truncate font-medium">Action needed</p>
-          <p dir="auto" className="wrap-anywhere max-w-[40ch] text-muted-foreground">
+          <p
+            dir="auto"
+            className="wrap-anywhere max-h-[min(40vh,var(--composer-scroll-room,100vh))] max-w-[40ch] overflow-y-auto text-muted-foreground"
+          >
             {reason}
           </p>
         </div>
