@@ -40,7 +40,8 @@ function Pill({ host, state, icon, title }: DrawnFrameProps) {
       {...refuseFiles(host.card.kind)}
       data-action-card-id={host.card.id}
       className={cn(
-        'ml-auto w-50 shrink-0 rounded-xl bg-popover-solid text-sm shadow-minimal',
+        // A date takes no room from the name, which tells one draft from the next.
+        'ml-auto w-50 shrink-0 has-[time]:w-70 rounded-xl bg-popover-solid text-sm shadow-minimal',
         state.done && 'opacity-60',
       )}
     >
