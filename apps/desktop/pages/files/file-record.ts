@@ -25,18 +25,10 @@ export function fileExtension({ sessionRef, storedPath, name }: WorkspaceFileIte
   return getFileExtension(sessionRef ?? storedPath ?? name);
 }
 
-const timeAgo = (time: number) => formatDistanceToNowStrict(time, { addSuffix: true });
+export const timeAgo = (time: number) => formatDistanceToNowStrict(time, { addSuffix: true });
 
-export function fileMetaText(
-  { size, attachedAt }: WorkspaceFileItem,
-  showRelativeTime: boolean,
-  changedAt: number | undefined,
-): string {
-  return [
-    size !== undefined && formatByteSize(size),
-    showRelativeTime && timeAgo(attachedAt),
-    changedAt !== undefined && `changed ${timeAgo(changedAt)}`,
-  ]
+export function fileMetaText({ size, attachedAt }: WorkspaceFileItem, showRelativeTime: boolean): string {
+  return [size !== undefined && formatByteSize(size), showRelativeTime && timeAgo(attachedAt)]
     .filter(Boolean)
     .join(' · ');
 }

@@ -110,6 +110,6 @@ test('lists what an agent has made meanwhile, and goes on counting its age', asy
   await screen.findByText('5 of 5');
 
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
-  await screen.findByText('books · 4 hours ago · changed 3 hours ago');
+  await screen.findByText('Changed 3 hours ago · books · 4 hours ago');
   expect(screen.getByText('books · 3 hours ago')).toBeTruthy();
 });

@@ -7,7 +7,7 @@ import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
-import { fileMetaText, isLink, openChatLabel, ownPath } from './file-record';
+import { fileMetaText, isLink, openChatLabel, ownPath, timeAgo } from './file-record';
 import { FileTile } from './file-tile';
 
 interface SessionFileRowProps {
@@ -31,9 +31,11 @@ export function SessionFileRow({
   const folder = useFolderLabel(ownPath(file));
   const { isListedAgain, storedPath, originalPath = storedPath, attachedAt } = file;
   const changedAt = useLaterFileTime(attachedAt, isListedAgain && originalPath, ipcClient.readFileStats);
-  const meta = fileMetaText(file, showRelativeTime, changedAt);
-  // A compact row is often narrow, and its name needs the width.
-  const details = [folder, !large && meta, file.summary].filter(Boolean).join(' · ');
+  const meta = fileMetaText(file, showRelativeTime);
+  // A compact row is often narrow, and its name needs the width. A long folder would push out what stands behind it.
+  const details = [changedAt && `Changed ${timeAgo(changedAt)}`, folder, !large && meta, file.summary]
+    .filter(Boolean)
+    .join(' · ');
 
   return (
     <div className="group/file flex items-center rounded-lg pr-2 hover:bg-foreground/5">
@@ -47,7 +49,7 @@ export function SessionFileRow({
           <span className={cn('wrap-anywhere line-clamp-2 font-medium', large ? 'text-base' : 'text-sm')}>
             {file.name}
           </span>
-          {details && <span className={cn('wrap-anywhere line-clamp-2', smallText)}>{details}</span>}
+          {details && <span className={cn('wrap-anywhere line-clamp-3', smallText)}>{details}</span>}
         </span>
       </button>
       {/* A large row's meta text shares a cell with the buttons, so that it does not shift when they swap. */}

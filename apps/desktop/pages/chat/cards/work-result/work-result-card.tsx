@@ -40,7 +40,7 @@ function WorkResultCardLayout({
         <p title={place} className="truncate font-medium text-base">
           {title}
         </p>
-        <p className="wrap-anywhere line-clamp-2 text-muted-foreground text-xs" title={summary}>
+        <p className="wrap-anywhere line-clamp-3 text-muted-foreground text-xs" title={summary}>
           {summary ? `${subtitle} · ${summary}` : subtitle}
         </p>
       </div>
@@ -90,7 +90,7 @@ export function WorkResultCard({ artifact, actions }: WorkResultCardProps) {
       icon={<Icon className={colorClass} />}
       title={title || path.replace(/^.*[\\/]/, '')}
       place={path}
-      subtitle={[label, folder, changed && `Changed ${changed}`].filter(Boolean).join(' · ')}
+      subtitle={[label, changed && `Changed ${changed}`, folder].filter(Boolean).join(' · ')}
       summary={summary}
       secondaryAction={
         onRevealInFinder && (
