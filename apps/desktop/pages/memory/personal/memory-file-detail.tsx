@@ -31,7 +31,7 @@ export function MemoryFileDetail({ file, menuItems }: { file: MemoryListEntry; m
       {file.description && (
         <p
           dir="auto"
-          className="wrap-anywhere shrink-0 select-text border-b px-6 py-2.5 text-muted-foreground text-sm"
+          className="wrap-anywhere max-h-[25vh] shrink-0 select-text overflow-y-auto border-b px-6 py-2.5 text-muted-foreground text-sm"
         >
           {file.description}
         </p>
