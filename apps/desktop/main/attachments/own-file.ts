@@ -31,6 +31,7 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
 export const isAttachment = (kept: KeptFile | undefined) => kept?.ref.startsWith('attachments/') ?? false;
 
 interface Source {
+  /** The user's own file. A result has one only where the chat keeps a copy of it. */
   originalPath?: string;
   /** Of the user's own file, when they attached it. */
   modifiedAt?: number;
@@ -110,9 +111,10 @@ export async function chooseFile(
 }
 
 /**
- * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected:
- * their own file has moved or changed, or was dropped into the chat, which hides its place, and would lack what they add to
- * the copy. The copy itself stays as it is, since an agent that copies it would copy the protection, too.
+ * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected, and
+ * so does the copy of a result: their own file has moved or changed, or was dropped into the chat, which hides its place, and
+ * would lack what they add to the copy. The copy itself stays as it is, since an agent that copies it would copy the
+ * protection, too.
  */
 export async function chooseFileToOpen(
   host: Pick<Host, 'dialogs'>,
@@ -122,7 +124,9 @@ export async function chooseFileToOpen(
   const file = await chooseFile(host, parentId, 'Open', path);
   const kept = file === path ? await locateKeptFile(path) : undefined;
   const copy = await statOf(path);
-  if (!copy || !kept || !isAttachment(kept) || findSource(kept)?.size !== copy.size) return file;
+  if (!copy || !kept) return file;
+  const source = findSource(kept);
+  if (isAttachment(kept) ? source?.size !== copy.size : !source?.originalPath) return file;
   const folder = getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId);
   const shown = join(folder, basename(path));
   const opened = await statOf(shown);

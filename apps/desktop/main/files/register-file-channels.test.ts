@@ -8,6 +8,7 @@ import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { writeOstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { deleteSession } from '@ostral/shared/sessions/storage';
+import { writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -146,6 +147,31 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
   expect(await deleteSession(root, 's1')).toBe(true);
   expect(existsSync(shown)).toBe(false);
+});
+
+test("a result on another disk opens write-protected once the user's own has moved, and one that is nowhere else does not", async () => {
+  const { host, root, page } = start();
+  const own = join(tempDir(), 'Report.docx');
+  const folder = getSessionPath(root, 's1');
+  const [copy, only] = ['downloads/Report.docx', 'downloads/Only.docx'];
+  writeFiles(folder, { [copy]: 'as handed over', [only]: 'from /tmp' });
+  writeOstralSidecar(root, 's1', {
+    sidecarVersion: 1,
+    sessionId: 's1',
+    createdAt: 1,
+    lastUsedAt: 1,
+    sessionFileRefsByToolUseId: { t: { ref: copy, originalPath: own }, u: { ref: only } },
+  });
+  async function open(ref: string) {
+    await page.openSessionFile('s1', ref);
+    return host.desktop.openedPaths.splice(0);
+  }
+  const shown = join(getOpenedAttachmentsPath(root, 's1'), 'Report.docx');
+  expect(await open(copy)).toEqual([shown]);
+  expect(statSync(shown).mode & 0o222).toBe(0);
+  writeFileSync(own, 'corrected');
+  expect(await open(copy)).toEqual([own]);
+  expect(await open(only)).toEqual([join(folder, only)]);
 });
 
 test('a photo of an older chat, which keeps it reduced and without its time, opens unasked until it has changed', async () => {
