@@ -409,10 +409,15 @@ test('automations stay in the folder in which they have worked when the workspac
   const after = create('After');
   await setDefault(osprey);
   const last = create('Last');
+  app.manager.connect({ automationService: service });
+  const asked = { name: 'Asked for', prompt: 'Sum up', cron: '0 16 * * 5' };
+  app.model.script(toolUse('mcp__automations__create_automation', asked), 'It is set up.');
+  await app.turn(await app.create(), 'Do this every week');
+  const byAgent = service.list(workspaceId).find(({ name }) => name === asked.name)!.id;
   renameSync(osprey, moved);
   await setDefault(moved);
   expect([await runIn(before), await runIn(after), await runIn(last)]).toEqual([undefined, tidewater, moved]);
-  expect(await runIn(unused)).toBe(moved);
+  expect([await runIn(unused), await runIn(byAgent)]).toEqual([moved, moved]);
 });
 
 test.each([
