@@ -9,15 +9,16 @@ import { installMainProcess, sessionRecord } from '../stores/main-process.fixtur
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { render } from '../ui/render.fixture';
+import { multiSelection } from './multi-selection-store';
 import { SessionList } from './session-list';
 
-function renderList(onArchive = () => {}) {
+function renderList(onArchive = () => {}, items = [...useSessionStore.getState().meta.values()]) {
   return render(
     <ActionRegistryProvider>
       <FocusProvider>
         <EscapeInterruptProvider>
           <SessionList
-            items={[...useSessionStore.getState().meta.values()]}
+            items={items}
             currentFilter={{ kind: 'allSessions' }}
             groupBy="none"
             onArchive={onArchive}
@@ -28,6 +29,23 @@ function renderList(onArchive = () => {}) {
     </ActionRegistryProvider>,
   );
 }
+
+test('the row of an automation is the selected one while an earlier run than the one it leads to is open', async () => {
+  installMainProcess();
+  const triggeredBy = { automationId: 'digest' };
+  const sessions = ['June', 'May'].map((name) => sessionRecord(name, { name, triggeredBy }));
+  useSessionStore.setState(buildSessionMaps([...sessions, sessionRecord('Ada')], {}, NO_SESSIONS));
+  multiSelection.select('May');
+  renderList(
+    undefined,
+    ['Ada', 'June'].flatMap((id) => useSessionStore.getState().meta.get(id) ?? []),
+  );
+  expect(screen.getByRole('option', { selected: true }).dataset).toMatchObject({
+    sessionId: 'June',
+    selected: 'true',
+  });
+  expect(screen.getByRole('option', { selected: true }).tabIndex).toBe(0);
+});
 
 test("a row's menu is for all that are selected with it, and the question before a deletion names them", async () => {
   const showDeleteSessionConfirmation = vi.fn(async () => true);

@@ -1,10 +1,12 @@
 import { useDraggable } from '@dnd-kit/core';
 import { Archive, Inbox } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, memo, useCallback } from 'react';
+import { isSameRow } from '../automations/runs/run-groups';
 import { chatActions } from '../chat/chat-actions';
 import { isMac } from '../platform/is-mac';
 import { getSessionDisplayTitle } from '../stores/session/session-display-title';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
+import { useSessionStore } from '../stores/session/session-state';
 import { sessionStore } from '../stores/session/session-store';
 import { cn } from '../ui/cn';
 import { ContextMenu, ContextMenuPanel, ContextMenuTrigger } from '../ui/context-menu';
@@ -40,8 +42,10 @@ export const SessionRow = memo(function SessionRow({
 }: SessionRowProps) {
   const { id, isArchived, lastMessageAt } = session;
   const title = getSessionDisplayTitle(session);
-  const isActive = useMultiSelection((state) => state.selected === id);
-  const isSelected = useMultiSelection((state) => state.selectedIds.has(id));
+  const isActive = useMultiSelection(({ selected }) =>
+    isSameRow(session, useSessionStore.getState().meta.get(selected ?? '')),
+  );
+  const isSelected = useMultiSelection(({ selectedIds }) => selectedIds.has(id)) || isActive;
   const rename = useInlineRename({ value: title, onCommit: (name) => sessionStore.rename(id, name) });
   const { listeners, setNodeRef, isDragging } = useDraggable({ id, disabled: !canDrag });
   const archiveLabel = isArchived ? 'Unarchive session' : 'Archive session';

@@ -7,7 +7,10 @@ import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { useSessionFilter } from './use-session-filter';
 
-test('from an archived run the list goes on to the next chat, not to a later run that was archived with it', () => {
+test.each([
+  ['itself', 'may'],
+  ['with the row, which leads to a later run', 'june'],
+])('from a run that was archived %s the list goes on to the next chat', (_way, archivedId) => {
   installMainProcess();
   useWorkspaceStore.setState({ workspaceId: 'one' });
   const triggeredBy = { automationId: 'digest' };
@@ -22,6 +25,6 @@ test('from an archived run the list goes on to the next chat, not to a later run
     useSessionFilter({ routeSessionId: 'may', activeSessionId: 'may', isSessionsView: true }),
   );
   expect(result.current.filteredSessionMetas.map(({ id }) => id)).toEqual(['june', 'offsite']);
-  result.current.handleArchiveSession('may');
+  result.current.handleArchiveSession(archivedId);
   expect(useLocation.getState().match).toMatchObject({ sessionId: 'offsite' });
 });

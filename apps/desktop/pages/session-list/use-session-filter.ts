@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { isSameRow } from '../automations/runs/run-groups';
 import { chatActions } from '../chat/chat-actions';
 import { navigate, navigateToSession } from '../routes/navigation';
 import { storageKeys } from '../storage/storage-keys';
@@ -50,18 +51,18 @@ export function useSessionFilter({ routeSessionId, activeSessionId, isSessionsVi
     [metaMap, workspaceId, hasTasks, openId, sessionFilter, evaluateViews],
   );
 
-  /** The row of an automation is the place of its open run also while it leads to later news. */
+  const isRowOfOpen = (id: string) => isSameRow(metaMap.get(id), metaMap.get(routeSessionId ?? ''));
+
   function visibleIds(): string[] {
     const groups = groupSessionsByLabel(filteredSessionMetas, labels, sessionGroupBy);
-    const openAutomation = openId && metaMap.get(openId)?.triggeredBy?.automationId;
-    return (groups?.visualItems ?? filteredSessionMetas).map(({ id, triggeredBy }) =>
-      openId && triggeredBy?.automationId === openAutomation ? openId : id,
+    return (groups?.visualItems ?? filteredSessionMetas).map(({ id }) =>
+      routeSessionId && isRowOfOpen(id) ? routeSessionId : id,
     );
   }
 
   const handleArchiveSession = useStableCallback((...sessionIds: string[]) => {
     const keepsArchived = sessionFilter.kind === 'all' || sessionFilter.kind === 'archived';
-    const openId = sessionIds.find((id) => id === routeSessionId);
+    const openId = sessionIds.some(isRowOfOpen) ? routeSessionId : null;
     const left = visibleIds().filter((id) => id === openId || !sessionIds.includes(id));
     const followUp = resolveArchiveFollowUp(openId ?? '', routeSessionId, left, keepsArchived);
     chatActions.onArchiveSession(...sessionIds);

@@ -1,10 +1,12 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useMemo } from 'react';
+import { isSameRow } from '../automations/runs/run-groups';
 import { useEscapeInterrupt } from '../composer/escape-interrupt';
 import { useRegisterAction } from '../keyboard/action-registry-provider';
 import { useFocusContext, useFocusZone } from '../keyboard/focus-zones';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
 import { useListboxNavigation } from '../keyboard/use-listbox-navigation';
 import { navigateToSession } from '../routes/navigation';
+import { useSessionMeta } from '../stores/session/session-hooks';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { sessionSwitchTracker } from '../telemetry/session-switch-tracker';
 import { appToast } from '../ui/app-toast';
@@ -43,7 +45,8 @@ export function useSessionListKeyboard(items: readonly SessionListMeta[], onFocu
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const selected = useMultiSelection((state) => state.selected);
   const selectedIds = useMultiSelection((state) => state.selectedIds);
-  const selectedIndex = selected ? ids.indexOf(selected) : -1;
+  const selectedMeta = useSessionMeta(selected);
+  const selectedIndex = items.findIndex((row) => isSameRow(row, selectedMeta));
   // An opened chat leaves the list of unread ones. The next row takes its place, and has yet to be opened.
   const hasOpenedLeft = selected !== null && selectedIndex < 0;
   const { focusZone } = useFocusContext();

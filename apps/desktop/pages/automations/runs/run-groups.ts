@@ -14,6 +14,15 @@ interface AutomationRunGroup {
   row: SessionListMeta;
 }
 
+/** Whether two sessions share a row: that of an automation stands for its open run also while it leads to later news. */
+export function isSameRow(one: SessionListMeta | undefined, other: SessionListMeta | undefined): boolean {
+  if (!one || !other) return false;
+  const automationId = one.triggeredBy?.automationId;
+  return (
+    one.id === other.id || (automationId !== undefined && automationId === other.triggeredBy?.automationId)
+  );
+}
+
 /** The start of what a run has found out, or else of what was said last. */
 export const runResult = ({ description, preview }: SessionListMeta) => description ?? preview;
 
