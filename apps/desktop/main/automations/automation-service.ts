@@ -3,10 +3,12 @@ import type { Automation, AutomationRun } from '@ostral/core/automations/automat
 import { compactAutomationRuns } from '@ostral/shared/automations/run-history';
 import { getWorkspaceByNameOrId, getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
 import { SchedulerService } from '@ostral/shared/scheduler/scheduler-service';
 import type { Identified, KnownRecords } from '@ostral/shared/session-tools/known-records';
 import type { SessionRetentionRule } from '@ostral/shared/sessions/generated-session-retention';
+import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import type { ToolServer } from '../session-runtime/ports';
 import { type ChatPlace, chosenFolderOf } from '../sessions/chosen-folder';
 import type { SessionJanitor } from '../sessions/janitor/session-janitor';
@@ -39,6 +41,16 @@ function retentionRules(workspaceId: string, automations: readonly Automation[])
       ? { source: 'automation', workspaceId, automationId, keepLatest }
       : [],
   );
+}
+
+/**
+ * The instructions and workflows that the prompt of a new automation counts on may lie in the folder of its chat. Nobody has
+ * chosen the workspace's default one: `keepFolder` holds an automation there, unless the user has moved that folder.
+ */
+function chosenFolderFor(chat: ChatPlace): string | undefined {
+  const usual = loadWorkspaceConfig(chat.workspace.rootPath)?.defaults?.workingDirectory;
+  const folder = chosenFolderOf(chat);
+  return folder === (usual ? expandPath(usual) : 'none') ? undefined : folder;
 }
 
 /** The automations of all workspaces. A workspace may be given by its id or by its name. */
@@ -149,8 +161,7 @@ export class AutomationService {
     return createAutomationsToolServer(
       {
         getStore: () => this.getWorkspace(workspace).store,
-        // The instructions and workflows that its prompt counts on may lie there.
-        create: (input) => this.create(workspace, { workingDirectory: chosenFolderOf(chat), ...input }),
+        create: (input) => this.create(workspace, { workingDirectory: chosenFolderFor(chat), ...input }),
         update: (id, input) => this.update(workspace, id, input, 'agent'),
         delete: (id) => this.delete(workspace, id),
       },

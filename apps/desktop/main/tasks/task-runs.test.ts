@@ -8,6 +8,7 @@ import {
 } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
+import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { dataOf } from '@ostral/testkit/response-data';
 import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -177,12 +178,20 @@ test.each(['the agent', 'the user', 'a follow-up'])(
     const app = await startTasks();
     const { workspaceId } = app;
     const chosen = { workingDirectory: tempDir(), model: 'claude-haiku-4-5' };
-    const { id: sessionId } = await app.create(chosen);
+    const setDefault = (workingDirectory: string) =>
+      saveWorkspaceConfig(app.workspace.rootPath, {
+        ...loadWorkspaceConfig(app.workspace.rootPath)!,
+        defaults: { workingDirectory },
+      });
+    setDefault(chosen.workingDirectory);
+    const { id: sessionId } = await app.create({ model: chosen.model });
     const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId });
     const isStarted = starter === 'the agent';
     const { text } = await tools.call('create_task', { title: 'Write to Berg', start_work: isStarted });
     const { id } = JSON.parse(text).item;
     if (!isStarted) await app.manager.deleteSession(sessionId);
+    // Of the next client.
+    setDefault(tempDir());
     if (starter === 'the user') await app.run({ action: 'start', id });
     if (starter === 'a follow-up') {
       await addDueFollowUp(app, id);
