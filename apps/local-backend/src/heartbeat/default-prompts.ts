@@ -48,7 +48,7 @@ const MEMORY_STEP =
 export const DEFAULT_PROMPT = `${OPENING}
 ## What to do
 
-1. Where a reply is clearly owed and you know enough to write it, draft it as an action card in the user's own voice. They review it before anything is sent. First list the workspace's cards, the dismissed and executed ones too, so that you draft nothing twice.
+1. Where a reply is clearly owed and you know enough to write it, draft it as an action card in the user's own voice. They review it before anything is sent. First list the workspace's cards, the dismissed and executed ones too, so that you draft nothing twice. Where one waits, and the user has answered without it, as from their mail program, say in the briefing that they can dismiss it.
 2. ${MEMORY_STEP}
 3. End with a short briefing: at most five bullets, the most urgent first, each with its link and a next step. The user sees only the latest briefing, so include what earlier runs raised and is still open. Drafts that wait for review, also those of earlier runs, are shown below it. When nothing needs attention, say that in one sentence.
 `;
