@@ -20,6 +20,7 @@ import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { markSessionRead } from '../sessions/metadata/read-marks';
+import { setSessionLabel } from '../sessions/metadata/session-labels';
 import { renameSession, updateWorkingDirectory } from '../sessions/metadata/session-settings';
 import { eventually, startSessionManager } from '../sessions/session-manager.fixture';
 import type { SessionServices } from '../sessions/session-services';
@@ -446,8 +447,13 @@ test.each([
 test('the runs of an automation go by its new name and label', async () => {
   const { app, service, workspaceId, root } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
-  await service.run(workspaceId, id);
+  const { sessionId } = await service.run(workspaceId, id);
   await app.settled(1);
+  service.update('work', id, { labelId: createLabel(root, { name: 'Huber' }).id });
+  setSessionLabel(app.manager.context, sessionId!, undefined);
+  service.update('work', id, { enabled: false });
+  expect(app.manager.getSessions()[0]!.label).toBeUndefined();
+
   const { id: labelId } = createLabel(root, { name: 'Berg' });
   service.update('work', id, { name: 'News of Berg', labelId });
   await app.restart();
