@@ -388,7 +388,7 @@ test('a search in the folder of a chat finds no copy, and after a stop the user 
   await eventually(() => expect(readFileSync(prices, 'utf8')).toContain('pen,3'));
   expect(lastToolResults(app.model.turns.at(-1)!).join()).toMatch(/^\.\/Prices\.csv\s+</);
   await app.manager.cancelProcessing(session.id);
-  const told = 'ostral_notice: The work was stopped while a command was changing "Prices.csv". ';
+  const told = 'ostral_notice: The work was stopped in the middle of a command, while "Prices.csv" changed. ';
   await eventually(() => expect(transcriptOf(session)).toContainEqual(expect.stringContaining(told)));
 
   await app.turn(session, 'What were they before?');

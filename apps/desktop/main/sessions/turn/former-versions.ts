@@ -176,7 +176,8 @@ function describeStopped(losses: Loss[]): string {
   const rest = names.splice(MAX_NAMED).length;
   if (rest > 0) names.push(`${rest} more`);
   const isKept = losses.some(({ copy, movedTo }) => copy ?? movedTo);
-  return `The work was stopped while a command was changing ${names.join(', ')}. What is there now may be incomplete. ${
+  // The user may have saved one of them themselves.
+  return `The work was stopped in the middle of a command, while ${names.join(', ')} changed. Unless you did that, what is there now may be incomplete. ${
     isKept
       ? 'If you want back what was there before, ask the agent.'
       : 'There is no copy of what was there before.'
