@@ -385,7 +385,14 @@ test('a sentence that a question interrupts is finished and sent, and the questi
   await inputOf(chat).fill('Pack socks. '.repeat(300));
   await chat.keyboard.press('Enter');
   await chat.setViewportSize(SMALLEST_WINDOW);
-  await chat.getByRole('button', { name: /^Pack socks/ }).click();
+  const queued = chat.getByRole('button', { name: /^Pack socks/ });
+  await queued.click();
+  await queued.hover({ position: { x: 5, y: 8 } });
+  await chat.mouse.down();
+  await queued.hover({ position: { x: 120, y: 8 } });
+  await chat.mouse.up();
+  expect(await chat.evaluate(() => String(getSelection()))).toContain('socks');
+  await expect(queued).toHaveAttribute('aria-expanded', 'true');
   await drop(chat, 'list.txt', [65]);
   await inputOf(chat).fill('Pack\n'.repeat(40));
   const remove = chat.getByRole('button', { name: 'Remove list.txt' });

@@ -4,6 +4,7 @@ import { ChevronDown, CornerDownRight, Trash2 } from 'lucide-react';
 import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
 import { type ReactNode, useState } from 'react';
 import { resource } from '../../bridge-client/requests';
+import { hasTextSelection } from '../../keyboard/typing';
 import type { WaitingMessage } from '../../stores/session/session-drafts';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
@@ -44,8 +45,9 @@ function MessageSummary({ text, note }: { text: string; note: ReactNode }) {
       <button
         type="button"
         aria-expanded={isExpanded}
-        className="focus-ring block w-full rounded-sm text-start"
-        onClick={() => setExpanded(!isExpanded)}
+        className="focus-ring block w-full select-text rounded-sm text-start"
+        // A message is corrected by copying it. The pointer that has just selected it does not fold it up.
+        onClick={({ detail }) => (detail > 0 && hasTextSelection(null)) || setExpanded(!isExpanded)}
       >
         <span
           dir="auto"
