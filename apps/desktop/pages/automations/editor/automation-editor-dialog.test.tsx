@@ -1,31 +1,50 @@
+import type { Automation } from '@ostral/core/automations/automation';
 import { screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { installMainProcess } from '../../stores/main-process.fixture';
 import { render } from '../../ui/render.fixture';
 import { AutomationEditorDialog } from './automation-editor-dialog';
 
-test('the prompt of a new automation is still there when its form has closed, until it is cancelled', async () => {
-  installMainProcess();
-  const open = () =>
-    render(
-      <AutomationEditorDialog
-        workspaceId="w"
-        usedIcons={[]}
-        onSubmit={() => Promise.resolve()}
-        onClose={() => {}}
-      />,
-    );
-  const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Prompt' });
-  const closed = open();
-  await closed.user.type(prompt(), 'Sum up');
-  closed.unmount();
-  const { user, unmount } = open();
-  expect(prompt().value).toBe('Sum up');
-  await user.click(screen.getByRole('button', { name: 'Cancel' }));
-  unmount();
-  open();
-  expect(prompt().value).toBe('');
-});
+const count: Automation = {
+  id: 'a',
+  name: 'Count',
+  prompt: 'Count',
+  cron: '0 9 * * *',
+  enabled: true,
+  createdAt: 0,
+  updatedAt: 0,
+};
+
+test.each([
+  ['a new', undefined, undefined, '', ' it all', ' it all'],
+  ['an', count, { ...count, prompt: 'Dear agent,\nCount' }, 'Count', ' it all', 'Dear agent,\nCount it all'],
+])(
+  'what was typed into the prompt of %s automation is still there when its form has closed, until it is cancelled',
+  async (_, automation, revised, stored, typed, kept) => {
+    installMainProcess();
+    const open = (shown = automation) =>
+      render(
+        <AutomationEditorDialog
+          workspaceId="w"
+          automation={shown}
+          usedIcons={[]}
+          onSubmit={() => Promise.resolve()}
+          onClose={() => {}}
+        />,
+      );
+    const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Prompt' });
+    const closed = open();
+    expect(prompt().value).toBe(stored);
+    await closed.user.type(prompt(), typed);
+    closed.unmount();
+    const { user, unmount } = open(revised);
+    expect(prompt().value).toBe(kept);
+    await user.click(screen.getByRole('button', { name: 'Cancel' }));
+    unmount();
+    open();
+    expect(prompt().value).toBe(stored);
+  },
+);
 
 test.each([
   ['30 8 * * 1,4', 'Hour', '9', /09:30 AM, only on Monday and Thursday/, '30 9 * * 1,4'],
@@ -35,20 +54,10 @@ test.each([
   async (cron, control, choice, words, changed) => {
     installMainProcess();
     const onSubmit = vi.fn(() => Promise.resolve());
-    const automation = {
-      id: 'a',
-      workspaceId: 'w',
-      name: 'Count',
-      prompt: 'Count',
-      cron,
-      enabled: true,
-      createdAt: 0,
-      updatedAt: 0,
-    };
     const { user } = render(
       <AutomationEditorDialog
         workspaceId="w"
-        automation={automation}
+        automation={{ ...count, cron }}
         usedIcons={[]}
         onSubmit={onSubmit}
         onClose={() => {}}

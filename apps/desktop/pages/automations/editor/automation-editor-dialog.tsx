@@ -1,6 +1,7 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
 import { useState } from 'react';
+import { retypeText } from '../../markdown-editor/retype-text';
 import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { useAsyncAction } from '../../telemetry/use-async-action';
@@ -28,9 +29,11 @@ interface AutomationEditorDialogProps {
   onClose: () => void;
 }
 
+const draftOf = (draftId: string) => useSessionStore.getState().drafts.get(draftId)?.input ?? '';
+
 /**
- * Mounted anew for each opening, so that it always starts from a fresh form. Only the prompt of a new automation is a draft
- * like a chat's, until it is created or cancelled.
+ * Mounted anew for each opening, so that it always starts from a fresh form. Only what is typed into the prompt is a draft
+ * like a chat's, until it is saved or cancelled.
  */
 export function AutomationEditorDialog({
   workspaceId,
@@ -40,11 +43,16 @@ export function AutomationEditorDialog({
   onSubmit,
   onClose,
 }: AutomationEditorDialogProps) {
-  const draftId = automation || defaults ? undefined : `new-automation:${workspaceId}`;
+  const ownId = automation ? `automation:${workspaceId}:${automation.id}` : `new-automation:${workspaceId}`;
+  const draftId = defaults ? undefined : ownId;
+  /** The prompt that the user has changed. Somebody else may have changed it since, too. */
+  const basisId = `${draftId}:basis`;
   const [form, setForm] = useState(() => {
-    const typed = draftId && useSessionStore.getState().drafts.get(draftId)?.input;
-    return { ...initialFormState(automation, usedIcons), ...defaults, ...(typed && { prompt: typed }) };
+    const initial = { ...initialFormState(automation, usedIcons), ...defaults };
+    const typed = draftId && draftOf(draftId);
+    return typed ? { ...initial, prompt: retypeText(draftOf(basisId), typed, initial.prompt) } : initial;
   });
+  const [isContinued] = useState(automation !== undefined && form.prompt !== automation.prompt);
 
   const [followed, setFollowed] = useState(automation);
   if (automation && followed && automation !== followed) {
@@ -54,11 +62,17 @@ export function AutomationEditorDialog({
 
   function onChange(patch: Partial<AutomationFormState>): void {
     setForm((current) => ({ ...current, ...patch }));
-    if (draftId && patch.prompt !== undefined) sessionStore.setInput(draftId, patch.prompt);
+    if (patch.prompt !== undefined) keepDraft(patch.prompt, automation?.prompt);
+  }
+
+  function keepDraft(prompt: string, basis = ''): void {
+    if (!draftId) return;
+    sessionStore.setInput(draftId, prompt);
+    sessionStore.setInput(basisId, basis);
   }
 
   function end(): void {
-    if (draftId) sessionStore.setInput(draftId, '');
+    keepDraft('');
     onClose();
   }
 
@@ -77,6 +91,11 @@ export function AutomationEditorDialog({
         </DialogHeader>
         <div className="-mx-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pb-1 *:shrink-0">
           <AutomationBasicsFields form={form} onChange={onChange} />
+          {isContinued && (
+            <p className="-mt-2 text-muted-foreground text-xs">
+              You changed this prompt earlier, and have not saved it yet.
+            </p>
+          )}
           <ScheduleFields form={form} onChange={onChange} />
           <AutomationRunSettings
             workspaceId={workspaceId}
