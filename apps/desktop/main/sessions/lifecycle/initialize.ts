@@ -43,7 +43,7 @@ export async function initialize(context: SessionContext): Promise<void> {
   );
   migrateAutomationSessionsHidden(context);
   context.stopIdleEngineWatch = watchIdleEngines(context);
-  dropUnneededCopies(context.sessions.list()).catch((error: unknown) =>
+  dropUnneededCopies(context).catch((error: unknown) =>
     log.warn('Failed to clear away the copies of documents:', error),
   );
 }

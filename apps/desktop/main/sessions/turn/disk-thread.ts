@@ -73,6 +73,14 @@ export interface KeptFile extends FoundFile {
   takes: number;
 }
 
+/** A version of a document that is now another. */
+export interface LostVersion {
+  path: string;
+  copy: string;
+  /** When the document has last changed. Zero where there is none any more. */
+  changedAt: number;
+}
+
 /**
  * What a copy has of its document's name: all of it, or the end, where its time and size leave no room. Some names take all
  * of the 255 bytes that a disk allows. It is sent to the thread as text, too.
@@ -127,9 +135,11 @@ function operations(load: typeof process.getBuiltinModule, nameFor: typeof nameF
       const origin = attempt(() => fs.readFileSync(join(folder, ORIGIN), 'utf8'));
       return list(folder).map((version) => {
         const name = nameIn(version);
-        const now = origin && lookAt(join(origin, name));
+        const path = join(origin ?? '', name);
+        const now = origin && lookAt(path);
         const isLost = !now || !version.startsWith(startOfVersion(changeTimeOf(now), now.size));
-        return { copy: join(folder, version), document: join(place, name), isLost };
+        const changedAt = now ? changeTimeOf(now) : 0;
+        return { copy: join(folder, version), document: join(place, name), path, changedAt, isLost };
       });
     });
 
@@ -346,9 +356,11 @@ function operations(load: typeof process.getBuiltinModule, nameFor: typeof nameF
       return old;
     },
 
-    /** What the application had no time to drop when it ended. The folder holds the copies of one chat. */
-    dropUnneeded(folder: string): void {
-      drop(listCopies(folder).flatMap(({ copy, isLost }) => (isLost ? [] : copy)));
+    /** What the application had no time to drop when it ended, of the copies of one chat. Answers the others. */
+    dropUnneeded(folder: string): LostVersion[] {
+      const copies = listCopies(folder);
+      drop(copies.flatMap(({ copy, isLost }) => (isLost ? [] : copy)));
+      return copies.filter(({ isLost }) => isLost);
     },
   };
 }

@@ -411,7 +411,7 @@ test('a search in the folder of a chat finds no copy, and after a stop the user 
   expect(existsSync(copy)).toBe(false);
 });
 
-test('the agent hears where a document is kept that a command wrote over when the application was closed', async () => {
+test('the user hears which document a command was writing over when the application was closed, and the agent where it is kept', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const guests = join(folder, 'Our Guests.csv');
@@ -422,6 +422,9 @@ test('the agent hears where a document is kept that a command wrote over when th
   await app.manager.sendMessage(session.id, 'Put them in order');
   await eventually(() => expect(readFileSync(guests, 'utf8')).toBe('Ada\n'));
   await app.restart();
+  const reopened = app.manager.context.sessions.require(session.id);
+  const told = 'The work was stopped while a command was changing "Our Guests.csv". ';
+  await eventually(() => expect(transcriptOf(reopened)).toContainEqual(expect.stringContaining(told)));
   writeFileSync(join(folder, 'Guests.csv'), 'Of the neighbours');
   app.model.script('It is not done yet.');
   await app.turn(session, 'Is it done?');
@@ -472,7 +475,7 @@ test('the agent hears of which documents there is no copy, and nothing of those 
 });
 
 test('copies that the application had no time to drop go at the next start, but for what is lost', async () => {
-  const { session, path: letter } = await startWithReadFile('Letter.docx');
+  const { app, session, path: letter } = await startWithReadFile('Letter.docx');
   const others = ['Other.docx', 'Older.docx'].map((name) => join(dirname(letter), name));
   for (const path of [letter, ...others]) writeFileSync(path, 'Corrected');
   await guardFiles(session).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'a' });
@@ -483,7 +486,7 @@ test('copies that the application had no time to drop go at the next start, but 
     renameSync(join(versions, name), join(versions, name.replace('.kept', '')));
   writeFileSync(letter, 'Dear Ms Clarke');
   session.sessionState = 'idle';
-  await dropUnneededCopies([session]);
+  await dropUnneededCopies(app.manager.context);
   expect(listCopies()).toEqual([expect.stringContaining('Letter.docx')]);
 });
 
@@ -755,7 +758,7 @@ async function startWithReadFile(name: string) {
   const call = { type: 'tool_use', id: 't', name: 'Read', input: { file_path: path } } as const;
   const result = userEntry('b', [{ type: 'tool_result', tool_use_id: 't', content: '' }]);
   session.entries.push(assistantEntry('a', [call]), { ...result, timestamp: new Date(0).toISOString() });
-  return { session, path };
+  return { app, session, path };
 }
 
 test('a list that the user puts into the folder while a command is at work is theirs, and a draft that the agent renames its own', async () => {

@@ -5,7 +5,9 @@ import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
+import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isTaskNotificationEntry } from '@ostral/core/transcript/entry-predicates';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
@@ -15,7 +17,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { askDisk } from './ask-disk';
 import { findDocuments, findPlaces, isWritten, type Place } from './chat-documents';
-import { DiskThread, type FoundFile, type KeptFile } from './disk-thread';
+import { DiskThread, type FoundFile, type KeptFile, type LostVersion } from './disk-thread';
 import { fileOfCall, listKnownFiles } from './known-files';
 import { emitOstralNotice } from './transcript-rows';
 
@@ -171,7 +173,7 @@ function tell({ losses, changed, open }: News): string | undefined {
 }
 
 /** For the user, who may open one of them next. */
-function describeStopped(losses: Loss[]): string {
+function describeStopped(losses: Omit<Loss, 'isLate'>[]): string {
   const names = [...new Set(losses.map(({ path }) => `"${basename(path)}"`))];
   const rest = names.splice(MAX_NAMED).length;
   if (rest > 0) names.push(`${rest} more`);
@@ -447,14 +449,15 @@ export function guardFiles(session: SessionInstance, tellUser?: (message: string
 
 const guards = new WeakMap<SessionInstance, FileGuard>();
 
+function warnUser(context: SessionContext, session: SessionInstance, message: string): void {
+  if (!context.sessions.has(session.id)) return;
+  emitOstralNotice(context, session, { message, level: 'warning' });
+  context.persistSession(session);
+}
+
 /** It outlives the agents of the chat, and knows what they have written. */
 export function fileGuardOf(context: SessionContext, session: SessionInstance): FileGuard {
-  const tellUser = (message: string) => {
-    if (!context.sessions.has(session.id)) return;
-    emitOstralNotice(context, session, { message, level: 'warning' });
-    context.persistSession(session);
-  };
-  const guard = guards.get(session) ?? guardFiles(session, tellUser);
+  const guard = guards.get(session) ?? guardFiles(session, (message) => warnUser(context, session, message));
   guards.set(session, guard);
   return guard;
 }
@@ -462,14 +465,55 @@ export function fileGuardOf(context: SessionContext, session: SessionInstance): 
 /** One for what no chat waits for. */
 const ownDisk = new DiskThread();
 
+/** Whether a command of the latest step was at work at a time, and never came to its end. */
+function wasCutShortAt(entries: readonly SessionEntry[], time: number): boolean {
+  const last = entries.findLast((entry) => entry.type === 'assistant');
+  const step = entries.findIndex(
+    (entry) => entry.type === 'assistant' && entry.message.id === last?.message.id,
+  );
+  const blocks = entries
+    .slice(step)
+    .flatMap((entry) =>
+      blocksOf(entry).map((block) => ({ block, at: new Date(entry.timestamp ?? 0).getTime() })),
+    );
+  return blocks.some(({ block: call, at: startedAt }) => {
+    if (call.type !== 'tool_use' || !SCRIPT_TOOLS.has(call.name) || time < startedAt) return false;
+    // The engine writes one of its own for what it has to stop, unless it is killed itself.
+    return blocks.every(
+      ({ block, at: endedAt }) =>
+        block.type !== 'tool_result' ||
+        block.tool_use_id !== call.id ||
+        (block.is_error === true && time <= endedAt + CLOCK_TOLERANCE_MS),
+    );
+  });
+}
+
+/** Of a turn that the application ended in, as of one that was stopped. */
+async function tellOfCutShort(
+  context: SessionContext,
+  session: SessionInstance,
+  losses: LostVersion[],
+): Promise<void> {
+  const run = context.store.readSessionSidecar(session.workspace.rootPath, session.id)?.turnOfRun;
+  if (!run || losses.length === 0) return;
+  await context.ensureMessagesLoaded(session);
+  // The user may have gone on already.
+  if (session.entries.at(-1)?.uuid !== run) return;
+  const cutShort = losses.filter(({ changedAt }) => wasCutShortAt(session.entries, changedAt));
+  if (cutShort.length > 0) warnUser(context, session, describeStopped(cutShort));
+}
+
 /** Those of turns that the application ended in. A chat that works again by now drops them with its others. */
-export async function dropUnneededCopies(sessions: readonly SessionInstance[]): Promise<void> {
+export async function dropUnneededCopies(context: SessionContext): Promise<void> {
+  const sessions = context.sessions.list();
   for (const [rootPath, chats] of Map.groupBy(sessions, ({ workspace }) => workspace.rootPath)) {
     // Few of thousands have any.
     const withCopies = new Set(await readdir(getAllFormerVersionsPath(rootPath)).catch(() => []));
-    for (const session of chats.filter(({ id }) => withCopies.has(id)))
-      if (!isSessionActive(session))
-        await ownDisk.run('dropUnneeded', getFormerVersionsPath(rootPath, session.id));
+    for (const session of chats.filter(({ id }) => withCopies.has(id))) {
+      if (isSessionActive(session)) continue;
+      const losses = await ownDisk.run('dropUnneeded', getFormerVersionsPath(rootPath, session.id));
+      await tellOfCutShort(context, session, losses);
+    }
   }
 }
 
