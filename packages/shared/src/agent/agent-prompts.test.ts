@@ -1,5 +1,6 @@
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
 import { expect, test } from 'vitest';
 import { getMemoryDir } from '../config/config-dir';
@@ -45,8 +46,14 @@ test('a preference is replaced only by an agent that was just told what stands t
   expect(loadPreferences()).toMatchObject({ notes: 'Vegan\nLikes trains', location: { city: 'Leeds' } });
 });
 
-test('a sub-agent has the rules that protect the user, their preferences and all of the memory, and what it was told the other agents are told first, too', async () => {
-  const { model, turn, lastRequest } = await startAgent();
+test('a sub-agent has the rules that protect the user and all that they, their team and the workspace have laid down, and what it was told the other agents are told first, too', async () => {
+  const [rootPath, folder] = [tempDir(), tempDir()];
+  writeFiles(rootPath, { 'CLAUDE.md': 'Never name Berg to others' });
+  const { model, turn, lastRequest } = await startAgent({
+    workspace: { id: 'workspace', rootPath },
+    session: { id: 'session-1', workingDirectory: folder, sdkCwd: folder },
+    getTeamMemories: () => [{ slug: 'terms', name: 'Our terms', description: null, content: 'Net 30' }],
+  });
   updatePreferences({ notes: 'Vegan' });
   const memory = `${'Term\n'.repeat(200)}Last term`;
   writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: memory });
@@ -73,6 +80,8 @@ test('a sub-agent has the rules that protect the user, their preferences and all
   expect(rules).not.toMatch(/AskUserQuestion|action cards/);
   expect(rules).toContain('Vegan');
   expect(rules).toContain('Last term\\n</memory_continued>');
+  expect(rules).toContain('Our terms (`terms`)');
+  expect(rules).toContain('Never name Berg to others');
 });
 
 test('a title comes from the small model, which is offered no tools', async () => {

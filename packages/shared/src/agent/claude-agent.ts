@@ -41,7 +41,12 @@ import { KnownFiles } from './hooks/known-files';
 import { autoCompactWindowOf, buildLiveSettings } from './launch/live-settings';
 import { foldersOfServers, type McpServerMap, withoutProfileHolders } from './launch/mcp-servers';
 import { resolveRuntimeModelId } from './launch/sdk-model';
-import { buildSpawnOptions, type SpawnOptions, uniqueLocalPlugins } from './launch/spawn-options';
+import {
+  buildSpawnOptions,
+  type SpawnOptions,
+  systemPromptOptions,
+  uniqueLocalPlugins,
+} from './launch/spawn-options';
 import { makeWorkingFolder, requireWorkingFolder } from './launch/working-folder';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
@@ -447,7 +452,7 @@ export class ClaudeAgent {
     const hookContext = () => ({
       knownFiles,
       messageContext: this.messageContext,
-      preferencesPrompt: pinnedPreferencesPrompt,
+      promptOptions: () => systemPromptOptions(config, pinnedPreferencesPrompt),
       tellTime: () => this.tellTime(),
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,

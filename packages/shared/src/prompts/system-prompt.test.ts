@@ -67,10 +67,10 @@ test('sections come in a fixed order, and only when they have content', () => {
     onboardingNextStepsHint: 'HINT',
   });
   expect(prompt).toMatch(
-    /^<tarnovel_agent_environment .*<\/prompt_module>\nPINNED\n\n## Debug Mode.*\n<project_context_files .*gmail\nx{4096}\n\n\.\.\. \(truncated\).*model: "opus".*\n\nEXTRA\n\nHINT$/s,
+    /^<tarnovel_agent_environment .*<\/prompt_module>\n\nPINNED\n\n## Debug Mode.*\n<project_context_files .*gmail\nx{4096}\n\n\.\.\. \(truncated\).*model: "opus".*\n\nEXTRA\n\nHINT$/s,
   );
   expect(getSystemPrompt({ pinnedPreferencesPrompt: '', debugMode: { enabled: true } })).toMatch(
-    /<\/prompt_module>\n$/,
+    /<\/prompt_module>$/,
   );
 });
 

@@ -72,18 +72,26 @@ function getTeamMemoriesPrompt({ teamMemories = [] }: SystemPromptOptions): stri
   return `<team_memories>\nBefore work on which one of these may bear, read it with \`read_team_memory\`.\n\n${list}\n</team_memories>`;
 }
 
+/**
+ * What the user, their team and their workspace have laid down, each text apart. It holds for an agent that helps another, too,
+ * whom the engine tells nothing of the other's prompt.
+ */
+export const STANDING_PROMPTS: ((options: SystemPromptOptions) => string)[] = [
+  ({ pinnedPreferencesPrompt }) => pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
+  getMemoryOverflowPrompt,
+  getTeamMemoriesPrompt,
+  getWorkspaceInstructionsPrompt,
+];
+
 const afterBlankLine = (section: string | false | undefined) => (section ? `\n\n${section}` : '');
 
 /** The text that is appended to the engine's own preset prompt. */
 export function getSystemPrompt(options: SystemPromptOptions = {}): string {
   const { debugMode, advisorModel, extraSystemPromptSections = [] } = options;
   const prompt = [
-    `${getOstralAgentEnvironmentMarker()}\n\n${getCorePromptModule(options)}\n`,
-    options.pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
+    `${getOstralAgentEnvironmentMarker()}\n\n${getCorePromptModule(options)}`,
+    ...STANDING_PROMPTS.map((read) => afterBlankLine(read(options))),
     afterBlankLine(debugMode?.enabled && formatDebugModeContext(debugMode.logFilePath)),
-    afterBlankLine(getMemoryOverflowPrompt()),
-    afterBlankLine(getTeamMemoriesPrompt(options)),
-    afterBlankLine(getWorkspaceInstructionsPrompt(options)),
     getProjectContextFilesPrompt(options.workingDirectory),
     afterBlankLine(getStyleProfilesPrompt(options.writingStyles)),
     afterBlankLine(advisorModel && getModelAdvisorPrompt(advisorModel)),

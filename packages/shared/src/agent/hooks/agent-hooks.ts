@@ -2,7 +2,7 @@ import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import { getSubAgentRules } from '../../prompts/core-prompt';
-import { getMemoryOverflowPrompt } from '../../prompts/memory-overflow';
+import { STANDING_PROMPTS, type SystemPromptOptions } from '../../prompts/system-prompt';
 import { getDateTimeContext } from '../../prompts/turn-context';
 import { type Caller, forgetCalls, noteCaller } from '../../session-tools/each-agent';
 import {
@@ -22,8 +22,8 @@ const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PRE
 interface HookContext extends PreToolUseContext {
   /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
   messageContext: string;
-  /** What the agent was told of the user as its conversation began. */
-  preferencesPrompt: string;
+  /** By which the agent was told what the user and others have laid down. */
+  promptOptions(): SystemPromptOptions;
   /** What the time is, where the agent was last told so a while ago. */
   tellTime(): string | undefined;
 }
@@ -97,9 +97,10 @@ export function buildAgentHooks(
     return tell;
   };
   // Each apart: of a long text the engine shows only the beginning, and names a file that has all of it.
-  const tellSubAgents = [getSubAgentRules, () => getContext().preferencesPrompt, getMemoryOverflowPrompt].map(
-    tellSubAgent,
-  );
+  const tellSubAgents = [
+    getSubAgentRules,
+    ...STANDING_PROMPTS.map((read) => () => read(getContext().promptOptions())),
+  ].map(tellSubAgent);
   const noteFile: HookCallback = async (input) => {
     if (input.hook_event_name === 'PostToolUse') await getContext().knownFiles.note(input);
     return { continue: true };

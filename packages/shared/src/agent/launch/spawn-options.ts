@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Options, SdkPluginConfig, Settings } from '@anthropic-ai/claude-agent-sdk';
 import { getMiniAgentSystemPrompt } from '../../prompts/mini-agent-prompt';
-import { getSystemPrompt } from '../../prompts/system-prompt';
+import { getSystemPrompt, type SystemPromptOptions } from '../../prompts/system-prompt';
 import { FIBER_TOOL_SPECS } from '../../session-tools/research/fiber-tool-specs';
 import { readSessionToolGates } from '../../session-tools/tool-gates';
 import { getConnectorSkillsDir } from '../../skills/connector-skills';
@@ -61,12 +61,13 @@ export function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
 // The engine would otherwise record a conversation's first prompt and ignore the one given at a respawn.
 const RENDER_AFRESH = { snapshot: false };
 
-function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): Options['systemPrompt'] {
-  const workspaceRootPath = config.workspace.rootPath;
-  if (isMiniAgent(config)) return getMiniAgentSystemPrompt(workspaceRootPath);
-  const append = getSystemPrompt({
+export function systemPromptOptions(
+  config: BackendConfig,
+  pinnedPreferencesPrompt: string,
+): SystemPromptOptions {
+  return {
     pinnedPreferencesPrompt,
-    workspaceRootPath,
+    workspaceRootPath: config.workspace.rootPath,
     debugMode: config.debugMode,
     workingDirectory: projectRootOf(config),
     advisorModel: config.session?.advisorModel,
@@ -77,7 +78,12 @@ function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): O
     onboardingNextStepsHint: config.onboardingNextStepsHint,
     writingStyles: config.writingStyles,
     teamMemories: config.getTeamMemories?.(),
-  });
+  };
+}
+
+function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): Options['systemPrompt'] {
+  if (isMiniAgent(config)) return getMiniAgentSystemPrompt(config.workspace.rootPath);
+  const append = getSystemPrompt(systemPromptOptions(config, pinnedPreferencesPrompt));
   return { type: 'preset', preset: 'claude_code', append, ...RENDER_AFRESH };
 }
 
