@@ -19,28 +19,36 @@ test('a begun task waits in its own list while the user looks at other pages', (
   expect(fieldOn('wedding').field.value).toBe('Rent chairs from');
 });
 
-test('a finding that fills the field takes the place of nothing, does so once, and brings its text along', () => {
+test('a finding that fills the field takes the place of nothing and does so once, and its text shows until it is added or taken out', () => {
   const onAdd = vi.fn(async () => true);
-  const draft = { text: 'Invoice 4711 is due', notes: 'Berg Ltd wants £90 by Friday.' };
-  const form = (filled?: typeof draft) => (
-    <AddTaskForm ariaLabel="Add a task to Inbox" onAdd={onAdd} draft={filled} />
+  const findings = [
+    { text: 'Invoice 4711 is due', notes: 'Berg Ltd wants £90 by Friday.' },
+    { text: 'Cy has moved', notes: 'Now in Leeds.' },
+  ];
+  const form = (draft?: (typeof findings)[number]) => (
+    <AddTaskForm ariaLabel="Add a task to Inbox" onAdd={onAdd} draft={draft} />
   );
   const { rerender, unmount } = render(form());
   const field = () => screen.getByRole<HTMLInputElement>('textbox');
-  fireEvent.change(field(), { target: { value: 'Ask Ben' } });
-  rerender(form(draft));
-  expect(field().value).toBe(draft.text);
-  fireEvent.change(field(), { target: { value: 'Pay invoice 4711' } });
+  const type = (value: string) => fireEvent.change(field(), { target: { value } });
+  type('Ask Ben');
+  rerender(form(findings[0]));
+  expect(field().value).toBe('Invoice 4711 is due');
+  type('');
+  screen.getByText('Berg Ltd wants £90 by Friday.');
+  type('Pay invoice 4711');
   fireEvent.submit(field());
-  fireEvent.change(field(), { target: { value: 'Ring Cy' } });
+  rerender(form(findings[1]));
+  type('Water the plants');
+  fireEvent.click(screen.getByRole('button', { name: 'Remove notes' }));
   fireEvent.submit(field());
   unmount();
-  render(form(draft));
+  render(form(findings[1]));
   expect(field().value).toBe('');
   expect(onAdd.mock.calls).toEqual([
     ['Ask Ben', undefined],
-    ['Pay invoice 4711', draft.notes],
-    ['Ring Cy', undefined],
+    ['Pay invoice 4711', 'Berg Ltd wants £90 by Friday.'],
+    ['Water the plants', undefined],
   ]);
 });
 

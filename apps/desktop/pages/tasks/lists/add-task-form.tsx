@@ -1,5 +1,7 @@
-import { Plus } from 'lucide-react';
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
+import { Plus, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { IconButton } from '../../ui/icon-button';
 import { type AddTask, useTaskDraft } from './use-task-draft';
 
 export interface ReviewItemTodoDraft {
@@ -19,7 +21,7 @@ interface AddTaskFormProps {
 
 export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
   const field = useRef<HTMLInputElement>(null);
-  const { fill, addTyped, submit, inputProps } = useTaskDraft(ariaLabel, onAdd);
+  const { fill, addTyped, submit, inputProps, notes, removeNotes } = useTaskDraft(ariaLabel, onAdd);
 
   useEffect(() => {
     if (!draft || taken.has(draft)) return;
@@ -44,6 +46,23 @@ export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
         className="h-8 w-full rounded-lg border border-dashed pr-2 pl-[35px] text-base outline-none transition-colors placeholder:text-muted-foreground hover:border-foreground/25 focus:border-ring focus:border-solid"
         {...inputProps}
       />
+      {notes && (
+        <div className="flex items-start gap-1 pt-1 pl-[35px] text-muted-foreground text-xs">
+          <p dir="auto" className="line-clamp-2 min-w-0 flex-1">
+            {markdownPreview(notes) || 'Notes'}
+          </p>
+          <IconButton
+            size="sm"
+            label="Remove notes"
+            onClick={() => {
+              removeNotes();
+              field.current?.focus();
+            }}
+          >
+            <X />
+          </IconButton>
+        </div>
+      )}
     </form>
   );
 }

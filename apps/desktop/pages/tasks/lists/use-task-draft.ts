@@ -9,32 +9,36 @@ import { useStableCallback } from '../../ui/use-stable-callback';
 /** Answers nothing when the task was not added. */
 export type AddTask = (text: string, notes?: string) => Promise<unknown>;
 
+const joinNotes = (...notes: string[]) => notes.filter(Boolean).join('\n\n');
+
 /**
  * The text of an add-a-task field, which is a draft like a chat's. It empties at once, and comes back when the task is
- * refused, in front of what has been typed since.
+ * refused, in front of what has been typed since. Notes stay with the field until they go with a task or the user takes them
+ * out: nothing else has them any more.
  */
 export function useTaskDraft(label: string, onAdd: AddTask) {
   // The pages of other projects have fields with the same labels.
   const [draftId] = useState(
     () => `add-task:${getWorkspaceId()}:${useLocation.getState().pathname}:${label}`,
   );
-  /** What else is known of the text in the field. It is a draft, too, and goes once the field is emptied. */
   const notesId = `${draftId}:notes`;
   const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
+  const notes = useSessionStore(({ drafts }) => drafts.get(notesId)?.input ?? '');
+  const removeNotes = () => sessionStore.setInput(notesId, '');
 
-  function fill(typed: string, notes = ''): void {
-    sessionStore.setInput(draftId, typed);
-    sessionStore.setInput(notesId, notes);
-  }
+  const fill = useStableCallback((title: string, itsNotes: string) => {
+    sessionStore.setInput(draftId, title);
+    sessionStore.changeInput(notesId, (earlier) => joinNotes(earlier, itsNotes));
+  });
 
   const addTyped = useStableCallback(async () => {
     const typed = text.trim();
     if (!typed) return;
-    const notes = useSessionStore.getState().drafts.get(notesId)?.input;
-    fill('');
+    sessionStore.setInput(draftId, '');
+    removeNotes();
     if (await onAdd(typed, notes || undefined)) return;
     sessionStore.changeInput(draftId, (typedSince) => `${typed} ${typedSince}`.trim());
-    sessionStore.changeInput(notesId, (notesSince) => [notes, notesSince].filter(Boolean).join('\n\n'));
+    sessionStore.changeInput(notesId, (since) => joinNotes(notes, since));
   });
 
   function submit(event: SyntheticEvent): void {
@@ -42,10 +46,8 @@ export function useTaskDraft(label: string, onAdd: AddTask) {
     void addTyped();
   }
 
-  function onChange({ target: { value } }: ChangeEvent<HTMLInputElement>): void {
-    if (value.trim()) sessionStore.setInput(draftId, value);
-    else fill(value);
-  }
+  const onChange = (event: ChangeEvent<HTMLInputElement>) =>
+    sessionStore.setInput(draftId, event.target.value);
   const inputProps = { value: text, onChange, maxLength: MAX_TASK_DESCRIPTION_CHARS };
-  return { fill: useStableCallback(fill), addTyped, submit, inputProps };
+  return { fill, addTyped, submit, inputProps, notes, removeNotes };
 }
