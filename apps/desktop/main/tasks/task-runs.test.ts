@@ -268,13 +268,14 @@ test("an undo sets a stopped task to work again, and another agent's completion 
   expect(await app.settled(2)).toMatchObject({ sessionId, reason: 'interrupted' });
 });
 
-test('a dismissed task has no command in the background that would wake its agent', async () => {
+test('a command in the background, such as a server, outlasts a task that is done but not one that is dismissed', async () => {
   const app = await startTasks();
   const { id } = await app.addTask('Test it');
   app.model.script(toolUse('Bash', { command: 'sleep 600', run_in_background: true }), 'Started.');
   const sessionId = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
   await app.settled(1);
   const session = app.manager.context.sessions.require(sessionId);
+  await app.run({ action: 'complete', id });
   expect(session.backgroundTasks).toHaveLength(1);
   await app.run({ action: 'dismiss', id });
   expect(session.backgroundTasks).toEqual([]);

@@ -13,31 +13,39 @@ import { useSessionTask } from './use-session-task';
 
 const goHome = () => navigate({ kind: 'home' });
 
-/** The header of a session that was opened from the task list, where archiving it finishes its task. */
+/** The header of a session that was opened from the task list. One without a task, as of an automation, is done once archived. */
 export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
   const { id, isArchived = false } = session;
   const task = useSessionTask(id);
-  const isWaitingForTask = !useResource('tasks').loaded && !isArchived && !task;
+  const isDone = task ? isFinishedTask(task) : isArchived;
+  const isWaitingForTask = !useResource('tasks').loaded && !isDone && !task;
   const [hasCardToReview = false] = useWhichHoldOpenCards([session]);
-  const kind = sessionStatusKind(session, { isArchived, hasCardToReview });
-  const isClickable = kind !== 'running' && kind !== 'blocked' && !isWaitingForTask;
-  const actionLabel = isArchived ? 'Restore session' : 'Mark done';
+  const kind = sessionStatusKind(session, { isArchived: isDone, hasCardToReview });
+  const isClickable = kind !== 'running' && !isWaitingForTask;
+  const restoreLabel = task ? 'Restore task' : 'Restore session';
+  const actionLabel = isDone ? restoreLabel : 'Mark done';
   const { getHotkeyDisplay } = useActionRegistry();
 
-  async function markDoneOrRestore(): Promise<void> {
-    if (isArchived) {
-      if (task) await taskActions.restore(task.id);
-      else chatActions.onUnarchiveSession(id);
-      return;
-    }
-    if (isWaitingForTask) return;
-    if (!task || isFinishedTask(task) || (await taskActions.complete(task.id)))
-      chatActions.onArchiveSession(id);
+  function markDone(): void {
+    if (task) void taskActions.complete(task.id);
+    else chatActions.onArchiveSession(id);
   }
 
+  function restore(): void {
+    if (task) void taskActions.restore(task.id);
+    else chatActions.onUnarchiveSession(id);
+  }
+
+  /** An open task would have its chat where nobody looks. */
+  async function archive(): Promise<void> {
+    if (isWaitingForTask) return;
+    if (!task || isDone || (await taskActions.complete(task.id))) chatActions.onArchiveSession(id);
+  }
+
+  const toggleDone = isDone ? restore : markDone;
   useRegisterAction('nav.goBack', goHome);
   useRegisterAction('nav.goBackAlt', goHome);
-  useRegisterAction('session.archive', markDoneOrRestore, { enabled: () => isClickable });
+  useRegisterAction('session.archive', toggleDone, { enabled: () => isClickable });
 
   return (
     <SessionHeader
@@ -49,15 +57,15 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
             <SessionStatusIcon
               kind={kind}
               actionLabel={actionLabel}
-              onClick={isClickable ? markDoneOrRestore : undefined}
+              onClick={isClickable ? toggleDone : undefined}
             />
           </span>
         </WithTooltip>
       }
       menuOverrides={{
         onLabelChange: undefined,
-        onArchive: markDoneOrRestore,
-        onUnarchive: markDoneOrRestore,
+        onArchive: archive,
+        onUnarchive: restore,
         onViewAsRawChat: () => navigateToSession(id),
       }}
     />

@@ -1,9 +1,12 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskCommand } from '@ostral/core/tasks/task-command';
+import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { navigateToSession } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
 import { mutateResource } from '../../stores/data/data-store';
+import { useSessionStore } from '../../stores/session/session-state';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
+import { appToast } from '../../ui/app-toast';
 import { matchProjectForText } from '../model/match-project';
 import { toIsoTime } from '../model/task-dates';
 import { taskOrderOf } from '../model/task-order';
@@ -24,6 +27,37 @@ async function add(
 const setProject = (id: string, projectId: string | null) =>
   run({ action: 'update', id, projectId }, 'Could not update project');
 
+/** For the user who marks a task done: what ends with it, and what does not. */
+function describeEnd({ id, sessionId }: TodoTask): string {
+  const { sessionState = 'idle', backgroundTasks = [] } =
+    useSessionStore.getState().sessions.get(sessionId ?? '')?.runtime ?? {};
+  const isAtWork = isAgentActive(sessionState) || backgroundTasks.some(({ type }) => type === 'agent');
+  const inBackground = isAtWork
+    ? 'What ran in the background has stopped'
+    : 'What it runs in the background goes on';
+  return [
+    isAtWork && 'Its agent has stopped',
+    backgroundTasks.length > 0 && inBackground,
+    useDataStore.getState().scheduledDispatches.some(({ taskId }) => taskId === id) &&
+      'It will not be followed up',
+  ]
+    .filter(Boolean)
+    .join('. ');
+}
+
+/** For every "Mark done". Its chat stays where it is, with what it has drafted. */
+async function complete(id: string): Promise<TodoTask | undefined> {
+  const before = useDataStore.getState().tasks.find((task) => task.id === id);
+  const description = before && describeEnd(before);
+  const done = await run({ action: 'complete', id }, 'Could not mark task done');
+  if (done && description) {
+    const { status, sessionId } = before;
+    const undo = () => void run({ action: 'restore', id, status, sessionId }, 'Could not restore task');
+    appToast('Task done', { description, action: { label: 'Undo', onClick: undo } });
+  }
+  return done;
+}
+
 let lastLabelWrite: Promise<unknown> = Promise.resolve();
 
 /** What the screens do to a task. Each answers the result, or nothing after telling the user why it failed. */
@@ -36,7 +70,7 @@ export const taskActions = {
     run({ action: 'update', id, title: normalizeTaskTitle(title) }, 'Could not rename task'),
   accept: (id: string) => run({ action: 'accept', id }, 'Could not accept task'),
   dismiss: (id: string) => run({ action: 'dismiss', id }, 'Could not dismiss task'),
-  complete: (id: string) => run({ action: 'complete', id }, 'Could not mark task done'),
+  complete,
   restore: (id: string) => run({ action: 'restore', id }, 'Could not restore task'),
   start: (id: string, instruction?: string) =>
     run({ action: 'start', id, instruction }, 'Could not start task'),

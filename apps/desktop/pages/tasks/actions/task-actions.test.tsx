@@ -1,0 +1,44 @@
+import { ok } from '@ostral/contract/envelope';
+import { screen, waitForElementToBeRemoved } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { useDataStore } from '../../stores/data/data-state';
+import { installMainProcess, sessionRecord } from '../../stores/main-process.fixture';
+import { buildSessionMaps } from '../../stores/session/session-maps';
+import { NO_SESSIONS, useSessionStore } from '../../stores/session/session-state';
+import { AppToaster } from '../../ui/app-toaster';
+import { render } from '../../ui/render.fixture';
+import { taskRecord } from '../tasks.fixture';
+import { taskActions } from './task-actions';
+
+test('whoever marks a task done is told what ends with it and what does not, and can take it back', async () => {
+  const call = { sourceCallId: 'call', toolUseId: 'call', startTime: 0, elapsedSeconds: 0 };
+  const backgroundTasks = [{ id: 'server', type: 'shell' as const, ...call }];
+  const { runtime } = sessionRecord('');
+  const sessions = [
+    sessionRecord('at rest'),
+    sessionRecord('serving', { runtime: { ...runtime, backgroundTasks } }),
+    sessionRecord('at work', { runtime: { ...runtime, backgroundTasks, sessionState: 'running' } }),
+  ];
+  const tasks = sessions.map(({ id }) => taskRecord(id, { sessionId: id, status: 'in_progress' }));
+  const main = installMainProcess({
+    'tasks.run': ({ id }) => ok({ ...tasks.find((task) => task.id === id), status: 'done' }),
+  });
+  useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
+  useDataStore.setState({ tasks });
+  const { user } = render(<AppToaster theme="light" />);
+
+  await taskActions.complete('at rest');
+  await taskActions.complete('serving');
+  await screen.findByText('What it runs in the background goes on');
+  expect(screen.getAllByText('Task done')).toHaveLength(1);
+  await user.click(screen.getByRole('button', { name: 'Undo' }));
+  expect(main.sent('tasks.run').at(-1)).toEqual({
+    action: 'restore',
+    id: 'serving',
+    status: 'in_progress',
+    sessionId: 'serving',
+  });
+  await waitForElementToBeRemoved(() => screen.queryByText('Task done'));
+  await taskActions.complete('at work');
+  await screen.findByText('Its agent has stopped. What ran in the background has stopped');
+});
