@@ -51,6 +51,8 @@ export interface SessionServices extends SessionRuntimePorts {
     message: string;
     nowMs: number;
   }): Promise<void>;
+  /** Gives a task the new name of its chat. Never rejects. */
+  renameTask?(taskId: string, name: string): Promise<void>;
   /** Brings a task back whose chat the user has taken out of the archive. Never rejects. */
   reopenTaskWithChat?(thread: { taskId: string; sessionId: string }): Promise<void>;
   /** Failures that an end-to-end run has armed. Each is given once. */

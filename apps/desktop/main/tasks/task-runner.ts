@@ -2,7 +2,7 @@ import type { TaskRunResult } from '@ostral/contract/resources/tasks';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { ExecutionRequest } from '@ostral/core/tasks/prepared-delivery';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
-import type { TaskPatch, TaskRuntimePatch } from '@ostral/core/tasks/task-input';
+import { normalizeTaskTitle, type TaskPatch, type TaskRuntimePatch } from '@ostral/core/tasks/task-input';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { handOverDraft } from '../sessions/metadata/add-to-draft';
 import { unarchiveSession } from '../sessions/metadata/flag-and-archive';
@@ -83,6 +83,17 @@ export class TaskRunner {
     if (patch.projectId !== undefined)
       setSessionProject(sessionManager.context, sessionId, projectId ?? undefined);
     return answer;
+  }
+
+  async renameWithChat(id: string, name: string): Promise<void> {
+    const title = normalizeTaskTitle(name);
+    if (!title) return;
+    try {
+      await dataOrThrow(this.deps.taskApi.patchTask(id, { title }), 'tasks patch failed');
+      this.deps.broadcastInvalidation('tasks');
+    } catch (error) {
+      mainLog.warn(`[tasks] task ${id} was not renamed with its chat`, error);
+    }
   }
 
   /** Starts a task that was just created, if the backend agrees. Otherwise it stays the plain todo it is. */

@@ -96,6 +96,9 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   await app.turn(session!, 'And Saturday?');
   expect(told()).toContain('None of your requests is open');
   expect(session).toMatchObject({ name: 'Book the hall', projectId: project.id });
+  const deps = { sessionManager: app.manager, showItemInFolder: vi.fn() };
+  await handleSessionCommand(deps, session!.id, { type: 'rename', name: 'Book the barn' });
+  expect(await app.taskOf(task.id)).toMatchObject({ title: 'Book the barn' });
   expect(told()).toMatch(
     /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
   );

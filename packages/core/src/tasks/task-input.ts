@@ -4,6 +4,10 @@ import { SCHEDULED_AT_SOURCES, TASK_STATUS_VALUES } from './task';
 export const MAX_TASK_TITLE_CHARS = 160;
 export const MAX_TASK_DESCRIPTION_CHARS = 12_000;
 
+export function normalizeTaskTitle(text: string): string {
+  return text.trim().slice(0, MAX_TASK_TITLE_CHARS).trimEnd();
+}
+
 /** With "Z" or an offset: a time without one would mean something else on each machine. */
 export const dateTimeSchema = z.iso.datetime({
   offset: true,

@@ -25,6 +25,7 @@ export function createTaskServices({
     tasksService,
     describeTask: (workspaceId, taskId) => describeTask(deps, workspaceId, taskId),
     appendTaskUserUpdate: createUserUpdateRecorder(deps),
+    renameTask: (taskId, name) => taskRunner.renameWithChat(taskId, name),
     reopenTaskWithChat: (thread) => taskRunner.reopenWithChat(thread),
   });
   lifecycle.add({ name: 'tasks', start: () => tasksService.start(), stop: () => tasksService.stop() });

@@ -16,6 +16,13 @@ export function renameSession(context: SessionContext, sessionId: string, name: 
   void mirrorSessionRuntimeTitle(session, name);
 }
 
+/** For the user, to whom a task and its chat are one. */
+export async function renameChat(context: SessionContext, sessionId: string, name: string): Promise<void> {
+  renameSession(context, sessionId, name);
+  const taskId = context.sessions.resolve(sessionId)?.todoTaskId;
+  if (taskId) await context.services.renameTask?.(taskId, name);
+}
+
 export function updateWorkingDirectory(context: SessionContext, sessionId: string, path: string): void {
   const session = context.sessions.resolve(sessionId);
   if (!session) return;

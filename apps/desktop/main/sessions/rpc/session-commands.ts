@@ -11,7 +11,7 @@ import {
 import { markSessionRead, markSessionUnread } from '../metadata/read-marks';
 import { setSessionLabel } from '../metadata/session-labels';
 import {
-  renameSession,
+  renameChat,
   setSessionHidden,
   setSessionProject,
   setSessionSchedule,
@@ -62,7 +62,7 @@ export function handleSessionCommand(
     case 'unarchive':
       return saved(context, sessionId, takeOutOfArchive(context, sessionId));
     case 'rename':
-      return saved(context, sessionId, renameSession(context, sessionId, command.name));
+      return saved(context, sessionId, renameChat(context, sessionId, command.name));
     case 'markRead':
       return markSessionRead(context, sessionId);
     case 'markUnread':

@@ -5,7 +5,7 @@ import { isUserMessage } from '@ostral/core/transcript/turns';
 import { failureMessage } from '../../ipc/failure-message';
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import { withAsyncOperation } from '../async-operation';
-import { renameSession } from '../metadata/session-settings';
+import { renameChat } from '../metadata/session-settings';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -87,7 +87,7 @@ export async function refreshTitle(context: SessionContext, sessionId: string): 
       if (!title) return refuse('Failed to generate title');
       // A name that the user gave it meanwhile wins.
       if (session.name && session.name !== nameBefore) return { success: true, title: session.name };
-      renameSession(context, session.id, title);
+      await renameChat(context, session.id, title);
       log.info(`Refreshed title for session ${session.id}`);
       return { success: true, title };
     } catch (error) {

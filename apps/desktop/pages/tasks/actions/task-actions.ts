@@ -1,5 +1,6 @@
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskCommand } from '@ostral/core/tasks/task-command';
+import { normalizeTaskTitle } from '@ostral/core/tasks/task-input';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { navigateToSession } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
@@ -10,7 +11,7 @@ import { appToast } from '../../ui/app-toast';
 import { matchProjectForText } from '../model/match-project';
 import { toIsoTime } from '../model/task-dates';
 import { taskOrderOf } from '../model/task-order';
-import { normalizeTaskTitle, splitTaskText } from '../model/task-text';
+import { splitTaskText } from '../model/task-text';
 import { dataOrToast, requestNewTask, requestTaskCommand, type TaskInput } from './task-requests';
 
 const run = (command: TaskCommand, failure: string) => dataOrToast(requestTaskCommand(command), failure);

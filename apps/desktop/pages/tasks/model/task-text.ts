@@ -1,8 +1,4 @@
-import { MAX_TASK_DESCRIPTION_CHARS, MAX_TASK_TITLE_CHARS } from '@ostral/core/tasks/task-input';
-
-export function normalizeTaskTitle(text: string): string {
-  return text.trim().slice(0, MAX_TASK_TITLE_CHARS).trimEnd();
-}
+import { MAX_TASK_DESCRIPTION_CHARS, normalizeTaskTitle } from '@ostral/core/tasks/task-input';
 
 /** A text that is too long for a title is kept whole in the description, before any notes. */
 export function splitTaskText(
