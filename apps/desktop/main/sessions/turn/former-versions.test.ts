@@ -423,7 +423,7 @@ test('the user hears which document a command was writing over when the applicat
   await eventually(() => expect(readFileSync(guests, 'utf8')).toBe('Ada\n'));
   await app.restart();
   const reopened = app.manager.context.sessions.require(session.id);
-  const told = 'The work was stopped while a command was changing "Our Guests.csv". ';
+  const told = 'The work was stopped in the middle of a command, while "Our Guests.csv" changed. ';
   await eventually(() => expect(transcriptOf(reopened)).toContainEqual(expect.stringContaining(told)));
   writeFileSync(join(folder, 'Guests.csv'), 'Of the neighbours');
   app.model.script('It is not done yet.');
