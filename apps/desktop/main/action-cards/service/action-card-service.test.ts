@@ -338,10 +338,13 @@ describe('sending', () => {
       await nextTask();
       await quitting.finishWork();
       expect((await cards.reread(card))?.status).toBe('executed');
+      const quitAt = Date.now();
+      await sleep(5);
       await startRun(cards, () => false).ensureReconciled(cards.workspaceId);
       expect(cards.notices).toMatchObject([
         { cardId: card.id, resolution: 'executed', awaitedReplyNote: expect.stringContaining('is armed') },
       ]);
+      expect(cards.notices[0]!.sentAt).toBeLessThanOrEqual(quitAt);
     });
 
     test('can be sent again when it failed, after the backend has caught up', async () => {

@@ -341,6 +341,7 @@ export class ActionCardService {
         ...(isUnconfirmed && { isUnconfirmed }),
         ...(changedByUser.length > 0 && { changedByUser }),
         ...(callId && { callId }),
+        sentAt: endings.get(id)?.endedAt,
         ...(awaitedReplyNote && { awaitedReplyNote }),
         content: describeSent(card, await this.nameAccount(card), folderOf),
         ...(awaitedReply?.status === 'armed' && { replyAwaitedUntil: Date.parse(awaitedReply.deadlineAt) }),

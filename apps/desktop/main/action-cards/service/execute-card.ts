@@ -140,7 +140,7 @@ export async function runExecute(
     claim.value.current,
     withRenewedFiles(approved ?? found.value, renewed.value),
   );
-  endings.keep({ ...ref, payload, callId });
+  endings.keep({ ...ref, payload, callId, endedAt: Date.now() });
   const settled = await sendWithRetry(() => backend.postStatus(ref, payload));
   if (!settled.ok) warn('terminal status POST failed after retries', { id });
   // A send that succeeded is kept until its session has been told.

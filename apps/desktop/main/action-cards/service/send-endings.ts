@@ -9,6 +9,8 @@ const sendEnding = z.object({
   payload: statusChangedPayload,
   /** By which the agent can follow a call that was placed. */
   callId: z.string().optional(),
+  /** The session may hear of it only days later. */
+  endedAt: z.number().optional(),
 });
 
 export type SendEnding = z.output<typeof sendEnding>;

@@ -25,6 +25,8 @@ export interface ResolutionNotice {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
+  /** The session may hear of it only days later. */
+  sentAt?: number;
   content?: SentText;
 }
 

@@ -21,6 +21,7 @@ export interface ActionCardResolutionEvent extends CardEvent {
   awaitedReplyNote?: string;
   replyAwaitedUntil?: number;
   callId?: string;
+  sentAt?: number;
   content?: { header?: string; message?: string };
 }
 
@@ -65,7 +66,7 @@ export async function dispatchSystemEvent(
     resolution === 'executed'
       ? {
           resolution,
-          executed_at: now,
+          executed_at: event.sentAt ? new Date(event.sentAt).toISOString() : now,
           ...(awaitedReplyNote && { awaitedReplyNote }),
           ...(callId && { callId }),
         }

@@ -875,12 +875,14 @@ test('an event during a turn wakes the agent after it, without a user row', asyn
     cardId: 'card',
     actionKind: 'email',
     resolution: 'executed',
+    // Before the application was closed.
+    sentAt: Date.parse('2026-03-05T12:00:00Z'),
     wakesAgent: true,
   });
   gate.resolve();
 
   await app.settled(2);
-  expect(app.model.turns[1]?.raw).toContain('The action card you prepared (email, card) was executed on ');
+  expect(app.model.turns[1]?.raw).toContain('(email, card) was executed on Mar 5, 2026');
   expect(transcriptOf(session)).toEqual([
     'user: Draft it',
     'action_card_resolution',
