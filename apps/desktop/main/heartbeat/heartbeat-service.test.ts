@@ -21,6 +21,17 @@ import { migrateHeartbeatSettingsToBackendIfNeeded } from './settings/legacy-mig
 
 const PAGE = { __windowWebContentsId: 1 };
 
+const server = vi.hoisted(() => ({ silentFolder: '' }));
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const fs = await importOriginal<typeof import('node:fs/promises')>();
+  const stat = async (...[path, options]: Parameters<typeof fs.stat>) => {
+    if (path === server.silentFolder) throw new Error('Host is down');
+    return fs.stat(path, options);
+  };
+  return { ...fs, stat };
+});
+
 async function startHeartbeat() {
   /** The sessions with an open action card. */
   const drafters: string[] = [];
@@ -214,15 +225,20 @@ test('an attempt that left no trace is repeated and its session deleted', async 
   expect(completedAt()).toBeDefined();
 });
 
-test('the heartbeat goes on where the folder of the workspace was moved', async () => {
-  const { app, enable, completedAt } = await startHeartbeat();
-  const workingDirectory = join(tempDir(), 'Work');
-  const { rootPath } = app.workspace;
-  saveWorkspaceConfig(rootPath, { ...loadWorkspaceConfig(rootPath)!, defaults: { workingDirectory } });
-  await enable();
-  expect(completedAt()).toBeDefined();
-  expect(existsSync(workingDirectory)).toBe(false);
-});
+test.each(['was moved', 'is on a server that does not answer'])(
+  'the heartbeat goes on where the folder of the workspace %s',
+  async (fate) => {
+    const { app, enable, completedAt } = await startHeartbeat();
+    const isMoved = fate === 'was moved';
+    const workingDirectory = isMoved ? join(tempDir(), 'Work') : tempDir();
+    if (!isMoved) server.silentFolder = workingDirectory;
+    const { rootPath } = app.workspace;
+    saveWorkspaceConfig(rootPath, { ...loadWorkspaceConfig(rootPath)!, defaults: { workingDirectory } });
+    await enable();
+    expect(completedAt()).toBeDefined();
+    expect(existsSync(workingDirectory)).toBe(!isMoved);
+  },
+);
 
 test('an attempt that used a tool is not repeated', async () => {
   const { app, enable, sessions, completedAt } = await startHeartbeat();

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import type { Span } from '@opentelemetry/api';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import type { Workspace } from '@ostral/core/config/stored-config';
@@ -6,6 +5,7 @@ import { HEARTBEAT_SESSION_LABEL, isHeartbeatSession } from '@ostral/core/heartb
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
+import { findFolder, isFolderThere } from '@ostral/shared/files/folder-reach';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
@@ -19,6 +19,9 @@ import {
   heartbeatAttemptSucceeded,
 } from './attempt-result';
 import { watchSession } from './watch-session';
+
+/** A disk that sleeps takes some seconds to wake, and nobody waits for the run. */
+const WAKE_MS = 10_000;
 
 interface AttemptInput {
   workspace: Workspace;
@@ -73,12 +76,13 @@ async function createHeartbeatRunSession(
   mainLog.info(`HeartbeatService: creating fresh heartbeat run session for workspace ${workspaceId}`);
   await retireEarlierRuns(sessionManager, workspaceId);
   const folder = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory;
+  if (folder) await findFolder(folder, WAKE_MS);
   const { id } = await sessionManager.createSession(workspaceId, {
     name: formatHeartbeatRunSessionName(),
     label: HEARTBEAT_SESSION_LABEL,
     model,
-    // Nobody would hear that the folder has moved, and most of what it looks after is elsewhere.
-    workingDirectory: folder && !existsSync(folder) ? 'none' : undefined,
+    // Nobody would hear that the folder has moved or is out of reach, and most of what it looks after is elsewhere.
+    workingDirectory: folder && !isFolderThere(folder) ? 'none' : undefined,
     hidden: true,
   });
   sessionJanitor?.kick().catch((error) => mainLog.warn('HeartbeatService: janitor sweep failed', error));
