@@ -413,7 +413,7 @@ test('a follow-up that cannot run is failed with the reason', async () => {
 
   await app.tasksService.runScheduledDispatchTick();
   expect(await followUpsOf(app)).toMatchObject([
-    { status: 'failed', failureMessage: 'Session deleted not found' },
+    { status: 'failed', failureMessage: 'The chat of the task had been deleted.' },
     { status: 'failed', failureMessage: expect.stringContaining("Couldn't load your connected apps") },
   ]);
   // By this its closed row is marked.

@@ -43,14 +43,17 @@ async function createFollowUpSession(
  * its task goes on.
  */
 async function whyPutAway(
-  { taskApi }: TaskDeps,
+  { taskApi, sessionManager }: TaskDeps,
   { task }: DueScheduledDispatch,
 ): Promise<string | undefined> {
   if (!getFeatureCapabilityEnabled('tasks.home')) return 'Tasks were switched off when it was due.';
   // It may have been finished while others, due at the same time, were delivered.
   const current = await taskApi.fetchTask(task.id);
-  const isFinished = current.kind === 'data' && isFinishedTask(current.data);
-  return isFinished ? 'The task was finished when it was due.' : undefined;
+  if (current.kind !== 'data') return undefined;
+  if (isFinishedTask(current.data)) return 'The task was finished when it was due.';
+  const { sessionId } = current.data;
+  const hasLostChat = sessionId && !sessionManager.context.sessions.resolve(sessionId);
+  return hasLostChat ? 'The chat of the task had been deleted.' : undefined;
 }
 
 async function dispatchScheduledTask(
