@@ -114,6 +114,7 @@ export function ProjectSectionsList({
               persistentChild={
                 <AddTaskForm
                   ariaLabel={`Add a task to ${section.label}`}
+                  listId={section.id}
                   draft={section === active[0] ? draft : undefined}
                   onAdd={(text, notes) => taskActions.add(text, { projectId: projectId ?? null }, notes)}
                 />

@@ -19,6 +19,17 @@ test('a begun task waits in its own list while the user looks at other pages', (
   expect(fieldOn('wedding').field.value).toBe('Rent chairs from');
 });
 
+test('a begun task stays in its list when that is renamed', () => {
+  const fieldOf = (name: string) => (
+    <AddTaskForm ariaLabel={`Add a task to ${name}`} listId="project:1" onAdd={async () => true} />
+  );
+  const { unmount } = render(fieldOf('Wedding'));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Rent chairs' } });
+  unmount();
+  render(fieldOf('Anna & Ben'));
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Rent chairs');
+});
+
 test('a finding that fills the field takes the place of nothing and does so once, and its text shows until it is added or taken out', () => {
   const onAdd = vi.fn(async () => true);
   const findings = [

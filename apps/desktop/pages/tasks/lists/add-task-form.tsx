@@ -14,14 +14,16 @@ const taken = new WeakSet<ReviewItemTodoDraft>();
 
 interface AddTaskFormProps {
   ariaLabel: string;
+  /** Of a list that can be renamed: what is begun there stays with it. */
+  listId?: string;
   onAdd: AddTask;
   /** Each new record fills the field and selects it. What stands there becomes a task, since nothing else has it. */
   draft?: ReviewItemTodoDraft;
 }
 
-export function AddTaskForm({ ariaLabel, onAdd, draft }: AddTaskFormProps) {
+export function AddTaskForm({ ariaLabel, listId = ariaLabel, onAdd, draft }: AddTaskFormProps) {
   const field = useRef<HTMLInputElement>(null);
-  const { fill, addTyped, submit, inputProps, notes, removeNotes } = useTaskDraft(ariaLabel, onAdd);
+  const { fill, addTyped, submit, inputProps, notes, removeNotes } = useTaskDraft(listId, onAdd);
 
   useEffect(() => {
     if (!draft || taken.has(draft)) return;

@@ -16,10 +16,10 @@ const joinNotes = (...notes: string[]) => notes.filter(Boolean).join('\n\n');
  * refused, in front of what has been typed since. Notes stay with the field until they go with a task or the user takes them
  * out: nothing else has them any more.
  */
-export function useTaskDraft(label: string, onAdd: AddTask) {
-  // The pages of other projects have fields with the same labels.
+export function useTaskDraft(listId: string, onAdd: AddTask) {
+  // The pages of other projects have fields of the same name.
   const [draftId] = useState(
-    () => `add-task:${getWorkspaceId()}:${useLocation.getState().pathname}:${label}`,
+    () => `add-task:${getWorkspaceId()}:${useLocation.getState().pathname}:${listId}`,
   );
   const notesId = `${draftId}:notes`;
   const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
