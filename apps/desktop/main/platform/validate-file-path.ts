@@ -23,10 +23,11 @@ const outsideAllowed = () => new Error('Access denied: file path is outside allo
 
 const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
 
-async function liesInAny(path: string, folders: Iterable<string>): Promise<boolean> {
-  const realFolders = await Promise.all([...folders].map(realOrAsGiven));
+/** Pass the real path. Only where that tells nothing are the folders looked at: one may lie on a server that does not answer. */
+async function liesInAny(path: string, folders: readonly string[]): Promise<boolean> {
   // The whole disk as the working folder must not open the system's own files. Another drive holds the user's.
-  return realFolders.some((folder) => folder !== parse(homedir()).root && pathStartsWith(path, folder));
+  const holdsPath = (folder: string) => folder !== parse(homedir()).root && pathStartsWith(path, folder);
+  return folders.some(holdsPath) || (await Promise.all(folders.map(realOrAsGiven))).some(holdsPath);
 }
 
 /**
@@ -59,7 +60,8 @@ export async function validateFilePath(
     .then((found) => realpath(found))
     .catch(async () => realpath(await findByReading(withoutLines(named))))
     .catch(() => named);
-  const allowed = (await liesInAny(path, usualFolders())) || (await liesInAny(path, new Set(workingFolders)));
+  const allowed =
+    (await liesInAny(path, usualFolders())) || (await liesInAny(path, [...new Set(workingFolders)]));
   if (!allowed) throw outsideAllowed();
   if (isSensitivePath(path)) throw new Error('Access denied: cannot read sensitive files');
   return path;

@@ -2,9 +2,10 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { findFolder, isFolderThere, isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { validateFilePath } from '../../platform/validate-file-path';
+import { setWorkingFolderSource, validateFilePath } from '../../platform/validate-file-path';
 import { startSessionManager } from '../session-manager.fixture';
 
 /** A server out of reach: each look at it takes long and finds nothing. A synchronous one holds up the application. */
@@ -32,13 +33,15 @@ vi.mock('node:fs', async (importOriginal) => {
 
 vi.mock('node:fs/promises', async (importOriginal) => {
   const fs = await importOriginal<typeof import('node:fs/promises')>();
-  const stat = async (path: string) => {
-    if (!isOnServer(path)) return fs.stat(path);
-    server.asked.push(path);
-    await sleep(100);
-    throw new Error('Host is down');
-  };
-  return { ...fs, stat };
+  const asking =
+    <Answer>(look: (path: string) => Promise<Answer>) =>
+    async (path: string) => {
+      if (!isOnServer(path)) return look(path);
+      server.asked.push(path);
+      await sleep(100);
+      throw new Error('Host is down');
+    };
+  return { ...fs, stat: asking(fs.stat), realpath: asking(fs.realpath) };
 });
 
 beforeEach(() => {
@@ -71,6 +74,14 @@ test('a link to a file on a server that does not answer holds nothing up, and is
   expect(await validateFilePath(file)).toBe(file);
   expect(server.heldUpBy).toEqual([]);
   expect(new Set(server.asked)).toEqual(new Set([file]));
+});
+
+test('a file on another disk is shown without a look at the folder on a server', async () => {
+  needs('/etc/hosts');
+  setWorkingFolderSource(() => [server.path, '/etc']);
+  server.isSilent = true;
+  expect(await validateFilePath('/etc/hosts')).toBe('/etc/hosts');
+  expect(server.asked).toEqual([]);
 });
 
 test('nobody waits longer than they want to for a folder, which is there again once it answers', async () => {
