@@ -19,12 +19,12 @@ test('an automation that is taken back out of the archive is on the screen again
   const sessions = [run('a', false), atWork, run('c', true), run('d', true, 'weekly')];
   useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
   const { user } = render(<AppToaster theme="light" />);
-  navigateToSession('a', { fromKind: 'home' });
+  navigateToSession('c', { fromKind: 'home' });
   chatActions.onArchiveSession('a');
   navigateToSession('d');
   await screen.findByText('Moved to archive. What ran in the background has stopped');
   await user.click(await screen.findByRole('button', { name: 'Undo' }));
-  expect(useLocation.getState()).toMatchObject({ match: { sessionId: 'a' }, origin: { fromKind: 'home' } });
+  expect(useLocation.getState()).toMatchObject({ match: { sessionId: 'c' }, origin: { fromKind: 'home' } });
   expect(main.sent('sessions.update').map(({ sessionId, command }) => [sessionId, command])).toEqual([
     ['a', { type: 'archive' }],
     ['a', { type: 'unarchive' }],

@@ -51,7 +51,7 @@ function archive(...sessionIds: string[]): void {
     .join('. ');
   const unread = archived.filter(({ hasUnread }) => hasUnread);
   const { match, origin } = useLocation.getState();
-  const open = match?.kind === 'session' && sessionIds.includes(match.sessionId) && match;
+  const open = match?.kind === 'session' && archived.some(({ id }) => id === match.sessionId) && match;
   for (const id of sessionIds) sessionStore.archive(id);
   offerUndo(`${subjectOf(sessionIds)} archived`, description, () => {
     for (const id of sessionIds) sessionStore.unarchive(id);
