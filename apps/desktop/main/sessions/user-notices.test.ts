@@ -56,3 +56,22 @@ test('the user is told of a question, an answer and a failure, and of work in th
     'Venue: A draft waits for your approval.',
   ]);
 });
+
+test('a run that did not start without its connected apps counts as a failure, and not by its prompt', async () => {
+  const offline = () => Promise.reject(new Error('offline'));
+  const app = await startSessionManager({
+    managedCatalog: {
+      buildManagedMcpServers: offline,
+      fetchIntegrationsCatalog: offline,
+      isRetryableManagedCatalogError: () => false,
+    },
+  });
+  const told: string[] = [];
+  app.manager.events.addUserNoticeListener(({ text }) => told.push(text));
+  for (const automationId of ['stock', 'stock', 'mail']) {
+    const run = await app.create({ ...SONNET, hidden: true, triggeredBy: { automationId } });
+    await app.manager.sendMessage(run.id, 'Look at the stock', undefined, undefined, { unattended: true });
+  }
+  const failure = expect.stringContaining("Couldn't load your connected apps");
+  await eventually(() => expect(told).toEqual([failure, failure]));
+});

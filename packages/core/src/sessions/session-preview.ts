@@ -1,4 +1,5 @@
 import { blocksOf } from '../transcript/entry-blocks';
+import { isOstralErrorEntry, isSystemSubtypeEntry } from '../transcript/entry-predicates';
 import type { SessionEntry, SystemEntry } from '../transcript/session-entry';
 import type { LastMessageRole } from './session-fields';
 
@@ -19,9 +20,10 @@ export function deriveSessionPreview(entries: readonly SessionEntry[]): string |
 }
 
 /** Whether the agent failed, or was kept from its work by anything but the user's stop, whose notice is no warning. */
-function isFailure(entry: SystemEntry): boolean {
-  if (entry.subtype === 'ostral_notice') return entry.level === 'warning' && entry.actions !== undefined;
-  return entry.subtype === 'ostral_error';
+export function isFailure(entry: SessionEntry): entry is SystemEntry<'ostral_error' | 'ostral_notice'> {
+  if (isSystemSubtypeEntry(entry, 'ostral_notice'))
+    return entry.level === 'warning' && entry.actions !== undefined;
+  return isOstralErrorEntry(entry);
 }
 
 export function deriveLastMessageRole(entries: readonly SessionEntry[]): LastMessageRole | undefined {

@@ -1,8 +1,11 @@
 import { isNothingNew } from '@ostral/core/automations/automation';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { deriveLastMessageRole, visibleSessionEntryText } from '@ostral/core/sessions/session-preview';
+import {
+  deriveLastMessageRole,
+  isFailure,
+  visibleSessionEntryText,
+} from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
-import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { keepHandedOverFiles } from '../metadata/edited-files';
@@ -39,10 +42,10 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
 }
 
 /** What the agent said last, or what went wrong since. */
-function readNews({ entries }: SessionInstance): { text?: string; isFailure: boolean } {
-  const latest = entries.findLast((entry) => isOstralErrorEntry(entry) || visibleSessionEntryText(entry));
-  const isFailure = latest !== undefined && isOstralErrorEntry(latest);
-  return { text: isFailure ? latest.message : latest && visibleSessionEntryText(latest), isFailure };
+function readNews({ entries }: SessionInstance): { text?: string; hasFailed: boolean } {
+  const latest = entries.findLast((entry) => isFailure(entry) || visibleSessionEntryText(entry));
+  if (latest && isFailure(latest)) return { text: latest.message, hasFailed: true };
+  return { text: latest && visibleSessionEntryText(latest), hasFailed: false };
 }
 
 function isQuietRun(session: SessionInstance): boolean {
@@ -64,8 +67,8 @@ function hasFailedUnseen(context: SessionContext, session: SessionInstance): boo
  */
 async function notifyOfNews(context: SessionContext, session: SessionInstance): Promise<void> {
   const { events, services } = context;
-  const { text, isFailure } = readNews(session);
-  const isAwaited = session.triggeredBy && !(isFailure && hasFailedUnseen(context, session));
+  const { text, hasFailed } = readNews(session);
+  const isAwaited = session.triggeredBy && !(hasFailed && hasFailedUnseen(context, session));
   if (session.hidden && !session.todoTaskId && !isAwaited) {
     const drafters = await services.actionCardService?.listDrafters(session.workspace.id);
     if (drafters?.includes(session.id)) events.notifyUser(session, 'A draft waits for your approval.');
