@@ -704,7 +704,7 @@ test('the agent hears what a command in the background has written over as soon 
   await app.turn(session, 'Once more');
   await eventually(() => expect(readFileSync(lease, 'utf8')).toBe('Half\n'));
   await stopTask(app.manager.context, session.id, session.backgroundTasks[0]!.id);
-  const isNotice = (row: string) => row.includes('was changing "Lease.docx"');
+  const isNotice = (row: string) => row.includes('while "Lease.docx" changed');
   await eventually(() => expect(transcriptOf(session).filter(isNotice)).toHaveLength(1));
   await app.manager.deleteSessionWhole(session.id);
   expect(existsSync(output)).toBe(false);
