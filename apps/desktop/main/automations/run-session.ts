@@ -78,14 +78,23 @@ export function describeEarlierRuns(
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
-  const unfinished = history
-    .filter((each) => stateOf(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0))
+  const unfinished = history.filter(
+    (each) => stateOf(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0),
+  );
+  const unfinishedLines = unfinished
     .slice(0, MAX_EARLIER_RUNS)
     .map((each) => `- A run ${describeDue(each)}: ${stateOf(each)}`);
-  if (unfinished.length > 0)
+  // What came due at the beginning of a night of failures is still to be done, too.
+  const others = unfinished.slice(MAX_EARLIER_RUNS);
+  const first = others.at(-1);
+  if (first) {
+    const states = [...new Set(others.map(stateOf))].join(' or ');
+    unfinishedLines.push(`- ${others.length} before those, the first ${describeDue(first)}: ${states}`);
+  }
+  if (unfinishedLines.length > 0)
     lines.push(
       'These runs have brought no result. Take over from those that have failed, and from no other, where it still matters, and say so. They may have done part of their work, such as an entry or a draft: look what exists before you do any of it again.',
-      ...unfinished,
+      ...unfinishedLines,
     );
   const results = completed
     .flatMap(({ startedAt, sessionId }) => {
