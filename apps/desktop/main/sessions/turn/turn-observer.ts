@@ -69,8 +69,8 @@ export class RuntimeTurnEventObserver {
     void this.dispatchSerializedRuntimeEvent(event).then(() => {
       if (!reason || this.session.stopCause) return;
       this.context.log.info(`Chat settled via terminal event (${reason})`);
-      if (reason === 'complete') this.reportMissingAnswer();
-      return this.turn.lifecycle.finalize(reason);
+      const hasFailed = reason === 'complete' && this.reportMissingAnswer();
+      return this.turn.lifecycle.finalize(hasFailed ? 'error' : reason);
     });
   }
 
@@ -89,16 +89,18 @@ export class RuntimeTurnEventObserver {
     return this.eventProcessing;
   }
 
-  /** A provider can answer with nothing at all, and the chat would look as if it had never got the message. */
-  private reportMissingAnswer(): void {
+  /**
+   * A provider can answer with nothing at all, and the chat would look as if it had never got the message. Answers whether it
+   * has.
+   */
+  private reportMissingAnswer(): boolean {
     const { context, session, turn } = this;
     // The engine reports the end of a failed turn after its error, which a retry may have taken away by then.
-    if (turn.lifecycle.isSettled || session.entries.at(-1)?.uuid !== turnStartOf(turn.request)) return;
-    emitOstralNotice(context, session, {
-      ...INTERRUPTION_NOTICE,
-      message: 'The AI service sent an empty answer',
-      level: 'warning',
-    });
+    if (turn.lifecycle.isSettled || session.entries.at(-1)?.uuid !== turnStartOf(turn.request)) return false;
+    const message = 'The AI service sent an empty answer';
+    emitOstralNotice(context, session, { ...INTERRUPTION_NOTICE, message, level: 'warning' });
+    this.findings.latestTerminalError = { message };
+    return true;
   }
 
   private isAbortOfReplacedTurn(event: AgentEvent): boolean {

@@ -208,6 +208,9 @@ test('an empty answer is said to be one, and can be retried', async () => {
     'user: Hello',
     'ostral_notice: The AI service sent an empty answer',
   ]);
+  // By this a run of an automation is listed as failed.
+  const errorMessage = 'The AI service sent an empty answer';
+  expect(app.outcomes.at(-1)).toMatchObject({ reason: 'error', errorMessage });
   await app.manager.retryLastMessage(session.id);
   await app.settled(2);
   expect(transcriptOf(session)).toEqual(['user: Hello', 'assistant: Done.']);
