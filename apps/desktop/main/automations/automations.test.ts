@@ -28,7 +28,7 @@ import { setUpWindows } from '../window/windows.fixture';
 import { WorkspaceTransitionCoordinator } from '../workspace/workspace-transitions';
 import { createWorkspacesResource } from '../workspace/workspaces-resource';
 import { AutomationService } from './automation-service';
-import { prepareRunPrompt } from './run-session';
+import { describeEarlierRuns, prepareRunPrompt } from './run-session';
 
 const HOURLY = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *', timezone: 'UTC', enabled: true };
 /** What a run is told of an earlier one. */
@@ -330,14 +330,16 @@ test('a run is kept whose report was handed over, by itself or another chat', as
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false });
   const present = (filePath: string) => toolUse('mcp__session__present_work_result', { filePath });
+  const elsewhere = join(tempDir(), 'Close.csv');
+  writeFileSync(elsewhere, 'Rent,900');
   const runs: string[] = [];
-  for (const replies of [[], [present('report.md')]]) {
+  for (const replies of [[], [present('report.md')], [present(elsewhere)]]) {
     app.model.script(toolUse('Bash', { command: 'echo Draft > report.md' }), ...replies, 'Done.');
     const { sessionId = '' } = await service.run(workspaceId, id);
     await app.settled(runs.push(sessionId));
   }
-  const [left = '', given] = runs;
-  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([given]));
+  const [left = '', ...given] = runs;
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual(given));
   const chat = await app.create({ model: 'claude-sonnet-4-6', name: 'Partners' });
   app.model.script(present(join(app.manager.getSessionPath(left)!, 'report.md')), 'Here it is.');
   await app.turn(chat, 'Give me the list');
@@ -597,6 +599,27 @@ test('until one is completed, every run is told when the schedule began, also on
   for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
     expect(raw).toMatch(/for all that came due after Mar 5, 2026, \d+:30\b/);
   expect(app.model.turns.at(-1)?.raw).toMatch(dueRun('failed'));
+});
+
+test('after a night of failures a run is told since when there is no result', async () => {
+  const { service, workspaceId } = await setUp();
+  const automation = service.create(workspaceId, HOURLY);
+  const runs = Array.from({ length: 15 }, (_, hour) => ({
+    id: String(hour),
+    automationId: automation.id,
+    trigger: 'schedule' as const,
+    status: hour === 0 ? ('completed' as const) : ('failed' as const),
+    scheduledFor: at('01:00') + hour * 3_600_000,
+    dueSince: at('00:00') + hour * 3_600_000,
+    startedAt: at('01:00') + hour * 3_600_000,
+  })).reverse();
+  const [latest, ...history] = runs;
+  const [told] = describeEarlierRuns(automation, latest!, history, [], () => '');
+  const lastResult = new Date(at('01:00')).toLocaleString('en-US', {
+    dateStyle: 'medium',
+    timeStyle: 'short',
+  });
+  expect(told?.content).toContain(`for all that came due after ${lastResult}: failed`);
 });
 
 test('what the user has stopped is not made up for, unlike a run that ended as earlier ones were archived', async () => {
