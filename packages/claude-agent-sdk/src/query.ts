@@ -1,11 +1,6 @@
-import {
-  type McpServerConfig,
-  type Options,
-  type Query,
-  type SDKUserMessage,
-  query as sdkQuery,
-} from '@anthropic-ai/claude-agent-sdk';
+import type { McpServerConfig, Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
 import { checkIdentifier, sanitizeContent } from './boundary-rules';
+import { loadSdk } from './load-sdk';
 import { mapValues } from './plain-data';
 
 /** The engine calls this when its OAuth token is rejected. */
@@ -46,7 +41,7 @@ function sanitizeOptions({ env, mcpServers, ...rest }: Options): Options {
 /** The SDK's `query`, with everything that goes in, now or through `setMcpServers`, sanitized first. */
 export function query({ prompt, options }: QueryInput): Query {
   const isText = typeof prompt === 'string';
-  const handle = sdkQuery({
+  const handle = loadSdk().query({
     prompt: isText ? sanitizeContent(prompt, 'query.prompt') : sanitizeStream(prompt),
     options: {
       ...(options && sanitizeOptions(options)),

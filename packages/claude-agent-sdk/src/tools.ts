@@ -1,5 +1,6 @@
-import * as sdk from '@anthropic-ai/claude-agent-sdk';
+import type * as sdk from '@anthropic-ai/claude-agent-sdk';
 import { checkIdentifier, sanitizeContent } from './boundary-rules';
+import { loadSdk } from './load-sdk';
 import { isPlainRecord, mapValues } from './plain-data';
 
 type ServerOptions = Parameters<typeof sdk.createSdkMcpServer>[0];
@@ -41,7 +42,7 @@ function sanitizeResults<Args extends unknown[], Result>(
 
 export const tool: typeof sdk.tool = (name, description, inputSchema, handler, extras) => {
   checkIdentifier(name, 'tool.name');
-  return sdk.tool(
+  return loadSdk().tool(
     name,
     sanitizeContent(description, 'tool.description'),
     // A described copy has the type of its original.
@@ -66,7 +67,7 @@ function sanitizeDefinition(definition: SdkTool): SdkTool {
 export function createSdkMcpServer({ tools, ...options }: ServerOptions): sdk.McpSdkServerConfigWithInstance {
   checkIdentifier(options.name, 'createSdkMcpServer.name');
   const definitions = tools && { tools: tools.map(sanitizeDefinition) };
-  return sdk.createSdkMcpServer({
+  return loadSdk().createSdkMcpServer({
     ...sanitizeContent(options, 'createSdkMcpServer.options'),
     ...definitions,
   });

@@ -1,4 +1,4 @@
-import { AbortError } from '@anthropic-ai/claude-agent-sdk';
+import { loadSdk } from '@ostral/claude-agent-sdk/load-sdk';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { createTypedError, RETRY_ACTION, settingsAction } from '@ostral/core/agent/error-definitions';
 import type { TypedError } from '@ostral/core/agent/typed-error';
@@ -94,6 +94,6 @@ export async function classifyStreamFailure(failure: unknown, context: FailureCo
   }
   if (lower.includes(EXITED) || parseSubprocessBootstrapErrorText(raw)) return classifyCrash(raw, context);
   // As by a system that is out of memory. The SDK calls it an abort of its own if a message was on its way just then.
-  const wasEnded = failure instanceof AbortError || lower.includes('terminated by signal');
+  const wasEnded = failure instanceof loadSdk().AbortError || lower.includes('terminated by signal');
   return { type: 'error', message: wasEnded ? ENDED_MID_TURN : raw };
 }
