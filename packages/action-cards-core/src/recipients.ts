@@ -27,18 +27,31 @@ const WRAPPED_ADDRESS = new RegExp(
 );
 
 /** "And" and "or", in English and in the user's language. */
-const JOINER = ['en', undefined]
-  .flatMap((language) => [
-    new Intl.ListFormat(language),
-    new Intl.ListFormat(language, { type: 'disjunction' }),
-  ])
-  .map((list) => list.format(['<', '>']).slice(1, -1).trim())
-  .join('|');
-/** Bullets and numbers of a list, labels such as "E-mail:", what joins two recipients, and a bracket before the second. */
-const AROUND_NAME = new RegExp(
-  `^(?:[\\s\\-–—•·*|/&+.]+|\\((?![^()]*\\))|(?:\\d+[.)]|${JOINER}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${JOINER})(?=\\s*$))+$`,
-  'g',
-);
+const listJoiners = () =>
+  ['en', undefined]
+    .flatMap((language) => [
+      new Intl.ListFormat(language),
+      new Intl.ListFormat(language, { type: 'disjunction' }),
+    ])
+    .map((list) => list.format(['<', '>']).slice(1, -1).trim())
+    .join('|');
+
+let aroundName: RegExp | undefined;
+
+/**
+ * Bullets and numbers of a list, labels such as "E-mail:", what joins two recipients, and a bracket before the second.
+ * Made at its first use, since the words of a language would hold up every start.
+ */
+function matchAroundName(): RegExp {
+  if (aroundName) return aroundName;
+  const joiner = listJoiners();
+  aroundName = new RegExp(
+    `^(?:[\\s\\-–—•·*|/&+.]+|\\((?![^()]*\\))|(?:\\d+[.)]|${joiner}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${joiner})(?=\\s*$))+$`,
+    'g',
+  );
+  return aroundName;
+}
+
 const LETTER = /\p{L}/u;
 /** What would end a name, or part it in two. */
 const NEEDS_QUOTES = /[,;:<>@()[\]\\"،，、؛；]/;
@@ -100,7 +113,7 @@ const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
  */
 function readName(text = ''): string {
   const unquoted = text
-    .replace(AROUND_NAME, '')
+    .replace(matchAroundName(), '')
     .replace(/^\([^()]*\)$/, '')
     .replace(/"((?:[^"\\]|\\.)*)"|"/gs, (_, quoted = '') => quoted.replace(/\\(.)/gs, '$1'));
   const name = onOneLine(unquoted);

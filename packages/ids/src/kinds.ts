@@ -1,6 +1,10 @@
 import { definePrefixedUuidV7Id, type IdKind, type IdOf } from './define-id';
 
-/** Every kind of id that the backend issues. Prefixes are in stored data: never change or reuse one. */
+/**
+ * Every kind of id that the backend issues. Prefixes are in stored data: never change or reuse one. The mark below has a
+ * build leave out those that nothing uses, since each takes a moment of every start.
+ */
+/* @__NO_SIDE_EFFECTS__ */
 function kind<Brand extends string>(brand: Brand, prefix: string, description?: string): IdKind<Brand> {
   return definePrefixedUuidV7Id({ brand, prefix, description });
 }
