@@ -1,8 +1,7 @@
 import { X } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
-import { useEffect, useState } from 'react';
+import { lazy, Suspense, useEffect, useState } from 'react';
 import { platformServices } from '../bridge-client/platform-services';
-import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { useAppStore } from '../stores/app/app-store';
 import { dismissUpdate, installUpdate } from '../stores/app/update-actions';
 import { trackUiAnalyticsEvent } from '../telemetry/analytics';
@@ -13,6 +12,11 @@ import { IconButton } from '../ui/icon-button';
 import { Spinner } from '../ui/spinner';
 import { toastFailure } from '../ui/toast-failure';
 import { condenseReleaseNotes } from './condense-release-notes';
+
+/** A good part of the page's code, which a window that starts can do without. */
+const MarkdownRenderer = lazy(async () => ({
+  default: (await import('../rich-content/markdown/markdown-renderer')).MarkdownRenderer,
+}));
 
 const HIDDEN = { opacity: 0, y: 8, scale: 0.95 };
 
@@ -74,7 +78,9 @@ function UpdateReadyCardView({ version, releaseNotes, onScheduled }: ViewProps) 
       </div>
       {releaseNotes && (
         <div className="max-h-[40vh] overflow-y-auto text-muted-foreground text-xs [&_h2]:mt-2! [&_h2]:mb-1! [&_h2]:text-xs!">
-          <MarkdownRenderer mode="minimal">{condenseReleaseNotes(releaseNotes)}</MarkdownRenderer>
+          <Suspense>
+            <MarkdownRenderer mode="minimal">{condenseReleaseNotes(releaseNotes)}</MarkdownRenderer>
+          </Suspense>
         </div>
       )}
       <div className="flex gap-2 *:flex-1">

@@ -1,11 +1,15 @@
-import { type ReactNode, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { EscapeInterruptProvider } from '../../composer/escape-interrupt';
 import { useAnnouncement } from '../../stores/app/announcement-store';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
 import { TasksAgentSlot } from '../../tasks/agent/tasks-agent-slot';
 import { SplashScreen } from '../../ui/splash-screen';
-import { AnnouncementBanner } from '../banners/announcement-banner';
 import { AppLayout } from './app-layout';
+
+/** Its Markdown is a good part of the page's code, which a window that starts can do without. */
+const AnnouncementBanner = lazy(async () => ({
+  default: (await import('../banners/announcement-banner')).AnnouncementBanner,
+}));
 
 /** The banner takes the top of the window, and with it the room for the macOS window buttons. */
 const BELOW_BANNER = { '--announcement-banner-offset': '51px', '--traffic-light-clearance': '12px' };
@@ -21,7 +25,7 @@ export function MainWindowLayout({ children }: { children: ReactNode }) {
 
   return (
     <div className="flex min-h-0 flex-1 flex-col" style={showsBanner ? BELOW_BANNER : undefined}>
-      {showsBanner && <AnnouncementBanner />}
+      <Suspense>{showsBanner && <AnnouncementBanner />}</Suspense>
       <EscapeInterruptProvider>
         <AppLayout isFocusedMode={isFocusedMode}>{children}</AppLayout>
       </EscapeInterruptProvider>
