@@ -46,10 +46,12 @@ function refreshOnFocus({ windowManager, teamMemorySync, announcementPoller }: S
 
 async function runStartup(services: Services, unreadableConfig: string | undefined): Promise<void> {
   registerIpcHandlers(services);
-  await nonFatal('[BrowserReturn] Failed to start localhost return bridge:', () =>
-    services.browserReturnServer.start(),
-  );
-  await prepareWorkspaces(services);
+  await Promise.all([
+    nonFatal('[BrowserReturn] Failed to start localhost return bridge:', () =>
+      services.browserReturnServer.start(),
+    ),
+    prepareWorkspaces(services),
+  ]);
   await openFirstWindows(services, unreadableConfig);
   void nonFatal('Failed to look for Git Bash:', () => findGitBash(services.host));
   await withSpan('startup.session_init', {}, () => startSessionRuntime(services));

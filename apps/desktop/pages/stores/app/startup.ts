@@ -32,9 +32,11 @@ async function isSignInValid(): Promise<boolean> {
 }
 
 async function runStartupSequence(): Promise<void> {
+  // Asked at once, since a window shows nothing before it has both answers.
+  const validation = isSignInValid();
   const status = ipcDataOr(await resourceResponse('auth', 'get'), { authenticated: false } as const);
   setAuth(status);
-  if (status.authenticated && (await isSignInValid()))
+  if (status.authenticated && (await validation))
     await raceStartupTimeout(
       ensureAuthenticatedShellReady(),
       SIGNED_IN_TIMEOUT_MS,
