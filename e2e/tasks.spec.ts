@@ -81,16 +81,15 @@ test('a task is started, answered and written to from its row, and finished from
   await task.getByRole('button', { name: 'Task actions' }).click();
   await page.getByRole('menuitem', { name: 'View full session' }).click();
   const markDone = page.getByRole('button', { name: 'Mark done' });
-  const restore = page.getByRole('button', { name: 'Restore task' });
   await markDone.click();
-  await restore.click();
+  await page.getByRole('button', { name: 'Undo' }).click();
   await expect(markDone).toBeVisible();
   await page.locator('header').getByRole('button', { name: 'Tasks' }).click();
   await expect(state).toHaveAttribute('data-todo-indicator-state', 'needsReview');
   await task.getByRole('button', { name: 'Task actions' }).click();
   await page.getByRole('menuitem', { name: 'View full session' }).click();
   await markDone.click();
-  await expect(restore).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Restore session' })).toBeVisible();
   await page.locator('header').getByRole('button', { name: 'Tasks' }).click();
   await expect(page.getByRole('button', { name: 'Completed 1' })).toBeVisible();
 });

@@ -13,39 +13,31 @@ import { useSessionTask } from './use-session-task';
 
 const goHome = () => navigate({ kind: 'home' });
 
-/** The header of a session that was opened from the task list. One without a task, as of an automation, is done once archived. */
+/** The header of a session that was opened from the task list, where archiving it finishes its task. */
 export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
   const { id, isArchived = false } = session;
   const task = useSessionTask(id);
-  const isDone = task ? isFinishedTask(task) : isArchived;
-  const isWaitingForTask = !useResource('tasks').loaded && !isDone && !task;
+  const isWaitingForTask = !useResource('tasks').loaded && !isArchived && !task;
   const [hasCardToReview = false] = useWhichHoldOpenCards([session]);
-  const kind = sessionStatusKind(session, { isArchived: isDone, hasCardToReview });
-  const isClickable = kind !== 'running' && !isWaitingForTask;
-  const restoreLabel = task ? 'Restore task' : 'Restore session';
-  const actionLabel = isDone ? restoreLabel : 'Mark done';
+  const kind = sessionStatusKind(session, { isArchived, hasCardToReview });
+  const isClickable = kind !== 'running' && kind !== 'blocked' && !isWaitingForTask;
+  const actionLabel = isArchived ? 'Restore session' : 'Mark done';
   const { getHotkeyDisplay } = useActionRegistry();
 
-  function markDone(): void {
-    if (task) void taskActions.complete(task.id);
-    else chatActions.onArchiveSession(id);
-  }
-
-  function restore(): void {
-    if (task) void taskActions.restore(task.id);
-    else chatActions.onUnarchiveSession(id);
-  }
-
-  /** An open task would have its chat where nobody looks. */
-  async function archive(): Promise<void> {
+  async function markDoneOrRestore(): Promise<void> {
+    if (isArchived) {
+      if (task) await taskActions.restore(task.id);
+      else chatActions.onUnarchiveSession(id);
+      return;
+    }
     if (isWaitingForTask) return;
-    if (!task || isDone || (await taskActions.complete(task.id))) chatActions.onArchiveSession(id);
+    if (!task || isFinishedTask(task) || (await taskActions.complete(task.id)))
+      chatActions.onArchiveSession(id);
   }
 
-  const toggleDone = isDone ? restore : markDone;
   useRegisterAction('nav.goBack', goHome);
   useRegisterAction('nav.goBackAlt', goHome);
-  useRegisterAction('session.archive', toggleDone, { enabled: () => isClickable });
+  useRegisterAction('session.archive', markDoneOrRestore, { enabled: () => isClickable });
 
   return (
     <SessionHeader
@@ -57,15 +49,15 @@ export function TaskSessionHeader({ session }: { session: SessionListMeta }) {
             <SessionStatusIcon
               kind={kind}
               actionLabel={actionLabel}
-              onClick={isClickable ? toggleDone : undefined}
+              onClick={isClickable ? markDoneOrRestore : undefined}
             />
           </span>
         </WithTooltip>
       }
       menuOverrides={{
         onLabelChange: undefined,
-        onArchive: archive,
-        onUnarchive: restore,
+        onArchive: markDoneOrRestore,
+        onUnarchive: markDoneOrRestore,
         onViewAsRawChat: () => navigateToSession(id),
       }}
     />

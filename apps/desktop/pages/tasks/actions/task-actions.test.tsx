@@ -10,7 +10,7 @@ import { render } from '../../ui/render.fixture';
 import { taskRecord } from '../tasks.fixture';
 import { taskActions } from './task-actions';
 
-test('whoever marks a task done is told what ends with it and what does not, and can take it back', async () => {
+test('whoever marks a task done in the list is told what ends with it and what does not, and can take it back', async () => {
   const call = { sourceCallId: 'call', toolUseId: 'call', startTime: 0, elapsedSeconds: 0 };
   const backgroundTasks = [{ id: 'server', type: 'shell' as const, ...call }];
   const { runtime } = sessionRecord('');
@@ -27,8 +27,8 @@ test('whoever marks a task done is told what ends with it and what does not, and
   useDataStore.setState({ tasks });
   const { user } = render(<AppToaster theme="light" />);
 
-  await taskActions.complete('at rest');
-  await taskActions.complete('serving');
+  await taskActions.markDone('at rest');
+  await taskActions.markDone('serving');
   await screen.findByText('What it runs in the background goes on');
   expect(screen.getAllByText('Task done')).toHaveLength(1);
   await user.click(screen.getByRole('button', { name: 'Undo' }));
@@ -39,6 +39,6 @@ test('whoever marks a task done is told what ends with it and what does not, and
     sessionId: 'serving',
   });
   await waitForElementToBeRemoved(() => screen.queryByText('Task done'));
-  await taskActions.complete('at work');
+  await taskActions.markDone('at work');
   await screen.findByText('Its agent has stopped. What ran in the background has stopped');
 });

@@ -46,17 +46,18 @@ function describeEnd({ id, sessionId }: TodoTask): string {
     .join('. ');
 }
 
-/** For every "Mark done". Its chat stays where it is, with what it has drafted. */
-async function complete(id: string): Promise<TodoTask | undefined> {
+const complete = (id: string) => run({ action: 'complete', id }, 'Could not mark task done');
+
+/** For the list, where the task's chat stays as it is, with what it has drafted. */
+async function markDone(id: string): Promise<void> {
   const before = useDataStore.getState().tasks.find((task) => task.id === id);
   const description = before && describeEnd(before);
-  const done = await run({ action: 'complete', id }, 'Could not mark task done');
+  const done = await complete(id);
   if (done && description) {
     const { status, sessionId } = before;
     const undo = () => void run({ action: 'restore', id, status, sessionId }, 'Could not restore task');
     appToast('Task done', { description, action: { label: 'Undo', onClick: undo } });
   }
-  return done;
 }
 
 let lastLabelWrite: Promise<unknown> = Promise.resolve();
@@ -72,6 +73,7 @@ export const taskActions = {
   accept: (id: string) => run({ action: 'accept', id }, 'Could not accept task'),
   dismiss: (id: string) => run({ action: 'dismiss', id }, 'Could not dismiss task'),
   complete,
+  markDone,
   restore: (id: string) => run({ action: 'restore', id }, 'Could not restore task'),
   start: (id: string, instruction?: string) =>
     run({ action: 'start', id, instruction }, 'Could not start task'),

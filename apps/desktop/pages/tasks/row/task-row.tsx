@@ -65,7 +65,7 @@ export const TaskRow = memo(function TaskRow({ task, showProjectMenu = true }: T
     isFinished || isExpanded
       ? ''
       : markdownPreview(session?.description || task.rationale || task.description);
-  const toggleFinished = () => (isFinished ? taskActions.restore(id) : taskActions.complete(id));
+  const toggleFinished = () => (isFinished ? taskActions.restore(id) : taskActions.markDone(id));
 
   return (
     <div
