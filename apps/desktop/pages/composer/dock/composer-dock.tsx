@@ -63,7 +63,7 @@ export function ComposerRailStack({
       data-composer-rail-stack
       data-composer-rail-stack-chrome={chrome}
       className={cn(
-        'input-container max-h-[min(40vh,var(--composer-scroll-room,100vh))] overflow-y-auto [--composer-rail-row-height:2.5rem] [--composer-rail-row-padding-x:1rem] [--input-container-bg:var(--composer-dock-rail-bg)]',
+        'input-container max-h-(--composer-rails-height) overflow-y-auto [--composer-rails-height:min(40vh,var(--composer-scroll-room,100vh))] [--composer-rail-row-height:2.5rem] [--composer-rail-row-padding-x:1rem] [--input-container-bg:var(--composer-dock-rail-bg)]',
         chrome === 'composer' && 'rounded-b-none',
         className,
       )}

@@ -41,7 +41,8 @@ function GoalStatusPanel({
     <div
       data-goal-status-panel
       data-goal-status-variant={variant}
-      className="flex max-h-[50vh] min-w-0 flex-1 flex-col"
+      // Its own text scrolls, and not the rows above the composer, so that its buttons stay.
+      className="flex max-h-[calc(var(--composer-rails-height,50vh)-2px)] min-w-0 flex-1 flex-col"
     >
       <div className="-mr-1.5 flex min-h-(--composer-rail-row-height) shrink-0 items-center gap-1 text-muted-foreground text-xs">
         <button
