@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import type { CreateSessionOptions } from '@ostral/core/sessions/create-session-options';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
@@ -7,6 +8,7 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { connection, putConfig } from '@ostral/shared/config/config-folder.fixture';
 import { ensureBackendWorkspacesLocal } from '@ostral/shared/config/workspace-sync';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { SCRIPTED_API_KEY, startScriptedModel } from '@ostral/testkit/scripted-model';
@@ -75,6 +77,8 @@ export function connectedApps(apps: Partial<ManagedMcpServers> = {}): ManagedCat
  * on the real engine and reach the scripted `model` through the backend's proxy. All of it ends with the test.
  */
 export async function startSessionManager(overrides: Partial<SessionServices> = {}) {
+  // The time since an earlier test last looked would pass for a sleep of the machine.
+  installSystemWakeTracking(new EventEmitter());
   const model = await startScriptedModel();
   onTestFinished(() => model.close());
   const backend = await startSignedInBackend({ model: { apiKey: SCRIPTED_API_KEY, baseUrl: model.url } });

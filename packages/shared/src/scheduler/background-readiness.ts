@@ -29,7 +29,7 @@ interface PowerEvents {
   on(event: 'suspend' | 'resume', listener: () => void): unknown;
 }
 
-const readinessState: ReadinessState = { suspended: false };
+let readinessState: ReadinessState = { suspended: false };
 
 function latestUnstableWakeSignal({ lastResumeAt, lastEventLoopGapAt }: ReadinessState): UnstableWakeSignal {
   return (lastEventLoopGapAt ?? -Infinity) > (lastResumeAt ?? -Infinity)
@@ -52,6 +52,7 @@ function evaluateBackgroundExecutionReadiness(
 
 /** Called once at start-up, with the host's power events where it has them. */
 export function installSystemWakeTracking(power: PowerEvents | undefined): void {
+  readinessState = { suspended: false };
   if (!power) {
     mainLog.warn('[background-execution] No power events; only event-loop gap detection is used');
     return;
