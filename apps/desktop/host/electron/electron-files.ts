@@ -1,3 +1,4 @@
+import { access } from 'node:fs/promises';
 import { app, nativeImage, shell } from 'electron';
 import type { FileDragFacet, ShellFacet, ThumbnailsFacet } from '../facets/shell';
 import type { FindWindow } from './electron-dialogs';
@@ -5,10 +6,15 @@ import type { FindWindow } from './electron-dialogs';
 export const electronShell: ShellFacet = {
   openExternal: (url) => shell.openExternal(url),
   async openPath(path) {
+    await access(path);
     const failure = await shell.openPath(path);
     if (failure) throw new Error(failure);
   },
-  showItemInFolder: async (path) => shell.showItemInFolder(path),
+  async showItemInFolder(path) {
+    // Electron does nothing then, or shows another folder, and says neither.
+    await access(path);
+    shell.showItemInFolder(path);
+  },
 };
 
 export function createElectronFileDrag(findWindow: FindWindow): FileDragFacet {

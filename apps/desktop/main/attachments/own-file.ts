@@ -3,8 +3,10 @@ import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
+import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
-import { getOpenedAttachmentsPath } from '@ostral/shared/sessions/session-paths';
+import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
 
@@ -31,6 +33,7 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
 export const isAttachment = (kept: KeptFile | undefined) => kept?.ref.startsWith('attachments/') ?? false;
 
 interface Source {
+  ref: string;
   /** The user's own file. A result has one only where the chat keeps a copy of it. */
   originalPath?: string;
   /** Of the user's own file, when they attached it. */
@@ -39,15 +42,20 @@ interface Source {
   size?: number;
 }
 
-function findSource({ workspaceRootPath, sessionId, ref }: KeptFile): Source | undefined {
+/** Of what the user attached, and then of what the agent handed over. */
+function listSources({ workspaceRootPath, sessionId }: Omit<KeptFile, 'ref'>): Source[] {
   const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
-  return [
-    ...Object.values(sidecar?.entryExtensionsByUuid ?? {}).flatMap(
-      (row) => row.ostralUserPresentation?.attachments ?? [],
-    ),
-    ...Object.values(sidecar?.sessionFileRefsByToolUseId ?? {}),
-  ].find((file) => file.ref === ref);
+  const attached = Object.values(sidecar?.entryExtensionsByUuid ?? {}).flatMap(
+    (row) => row.ostralUserPresentation?.attachments ?? [],
+  );
+  const handedOver = Object.values(sidecar?.sessionFileRefsByToolUseId ?? {});
+  return [...attached.map(({ ref = '', ...file }) => ({ ...file, ref })), ...handedOver];
 }
+
+const findSource = (kept: KeptFile) => listSources(kept).find(({ ref }) => ref === kept.ref);
+
+/** Windows takes either slash, and agents write both. */
+const comparable = (path: string) => normalizePathForComparison(fromGitBash(path).normalize());
 
 const statOf = (path: string) => stat(path).catch(() => undefined);
 
@@ -56,27 +64,39 @@ async function isSameFile(own: string, copy: string): Promise<boolean> {
   return one.equals(other);
 }
 
+/** Whether the user's own file is still what the copy was made of. */
+async function isAsCopied({ originalPath = '', modifiedAt }: Source, path: string): Promise<boolean> {
+  const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
+  if (!own) return false;
+  // Older chats have no time of the user's file, and their copies may be reduced pictures.
+  const isUntouched =
+    modifiedAt === undefined ? own.mtimeMs <= (copy?.mtimeMs ?? 0) : own.mtimeMs === modifiedAt;
+  return (
+    isUntouched || (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)))
+  );
+}
+
 interface Versions {
   /** What the message or card shows. */
   shown: string;
   /** The user's own file, where it is no longer what they attached. */
   changed?: string;
+  /** The same, where it is gone. */
+  gone?: string;
 }
 
 async function findVersions(path: string): Promise<Versions> {
   const kept = await locateKeptFile(path);
-  const { originalPath, modifiedAt, size }: Source = (kept && findSource(kept)) ?? {};
-  if (!originalPath) return { shown: path };
+  const source = kept && findSource(kept);
+  if (!source?.originalPath) return { shown: path };
+  const { originalPath, size } = source;
   const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
-  if (!own?.isFile()) return { shown: path };
+  if (!own?.isFile()) return { shown: path, gone: originalPath };
   const isCopyChanged = copy && copy.size !== (size ?? own.size);
   if (isCopyChanged && copy.mtimeMs > own.mtimeMs) return { shown: path };
-  // Older chats have no time of the user's file, and their copies may be reduced pictures.
-  const isUntouched =
-    modifiedAt === undefined ? own.mtimeMs <= (copy?.mtimeMs ?? 0) : own.mtimeMs === modifiedAt;
-  const isAsSent =
-    isUntouched || (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)));
-  return !isAttachment(kept) || isAsSent ? { shown: originalPath } : { shown: path, changed: originalPath };
+  return !isAttachment(kept) || (await isAsCopied(source, path))
+    ? { shown: originalPath }
+    : { shown: path, changed: originalPath };
 }
 
 /**
@@ -90,7 +110,8 @@ export async function findOwnFile(path: string): Promise<string> {
 
 /**
  * The same for the user to go on with. Whether their own file is by now a newer version of what they attached, or another
- * document that has taken its name, only they can tell. Undefined when they call it off.
+ * document that has taken its name, only they can tell. So it is with a result that is gone: they may have corrected it
+ * before they moved it, and the copy lacks that. Undefined when they call it off.
  */
 export async function chooseFile(
   { dialogs }: Pick<Host, 'dialogs'>,
@@ -98,16 +119,23 @@ export async function chooseFile(
   verb: 'Open' | 'Show',
   path: string,
 ): Promise<string | undefined> {
-  const { shown, changed } = await findVersions(path);
-  if (!changed) return shown;
-  const answer = await dialogs.showMessageBox({
-    parentId,
-    type: 'question',
-    message: `“${basename(changed)}” has changed since you attached it.`,
-    buttons: [`${verb} as It Is Now`, `${verb} as Attached`, 'Cancel'],
-    cancelId: 2,
-  });
-  return [changed, path][answer];
+  const { shown, changed, gone } = await findVersions(path);
+  const ask = (message: string, ...choices: string[]) =>
+    dialogs.showMessageBox({
+      parentId,
+      type: 'question',
+      message,
+      buttons: [...choices.map((choice) => `${verb} ${choice}`), 'Cancel'],
+      cancelId: choices.length,
+    });
+  if (changed) {
+    const message = `“${basename(changed)}” has changed since you attached it.`;
+    return [changed, path][await ask(message, 'as It Is Now', 'as Attached')];
+  }
+  // What was attached is there to be read, though not where the user would look for it.
+  if (!gone || (verb === 'Open' && isAttachment(await locateKeptFile(path)))) return shown;
+  const message = `“${basename(gone)}” is no longer where it was. The chat has a copy, which may be older.`;
+  return [path][await ask(message, 'the Copy')];
 }
 
 /**
@@ -138,6 +166,30 @@ export async function chooseFileToOpen(
     await chmod(shown, 0o444);
   }
   return shown;
+}
+
+/**
+ * For a page that may not look at the place of the user's own file: the reference of a copy that the chat keeps, which leads
+ * there. One that `isCurrent` can also be shown in place of the file. Throws once that is gone: a path means what lies there,
+ * and never what was attached from there before the agent worked on it.
+ */
+export async function findCopy(
+  session: Omit<KeptFile, 'ref'>,
+  path: string,
+): Promise<{ ref: string; isCurrent: boolean } | undefined> {
+  const wanted = comparable(path);
+  const copies = listSources(session).filter(
+    ({ originalPath }) => originalPath && comparable(originalPath) === wanted,
+  );
+  const latest = copies.at(-1);
+  if (!latest?.originalPath) return undefined;
+  const own = await stat(latest.originalPath);
+  for (const copy of copies.reverse()) {
+    const place = join(getSessionPath(session.workspaceRootPath, session.sessionId), copy.ref);
+    const isUnchanged = (await statOf(place))?.size === (copy.size ?? own.size);
+    if (isUnchanged && (await isAsCopied(copy, place))) return { ref: copy.ref, isCurrent: true };
+  }
+  return { ref: latest.ref, isCurrent: false };
 }
 
 /** What a page shows: an attachment as it was sent, and a result as the user has it by now, where a page may read that. */

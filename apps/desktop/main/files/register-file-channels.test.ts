@@ -17,6 +17,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { attachPicture, recordAttachments } from '../attachments/attachments.fixture';
+import { findCopy } from '../attachments/own-file';
 import { registerShellChannels } from '../platform/shell-channels';
 import { writeEngineTranscript } from '../sessions/store/store.fixture';
 import { thumbnailOfBytes } from './attachment-thumbnails';
@@ -137,9 +138,11 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect(await open(october)).toEqual({ paths: [], questions: 3 });
 
   rmSync(own);
-  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 0 });
+  host.desktop.answerNextDialog(['Show the Copy']);
+  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 1 });
   await fileClockPasses();
   writeFileSync(october.storedPath, 'OCTOBER');
+  host.desktop.answerNextDialog(['Show the Copy']);
   expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
   writeFileSync(own, 'December');
   utimesSync(own, 1, 1);
@@ -149,7 +152,7 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect(existsSync(shown)).toBe(false);
 });
 
-test("a result on another disk opens write-protected once the user's own has moved, and one that is nowhere else does not", async () => {
+test("of a result on another disk the chat's copy opens write-protected, and only if the user wants it once their own has moved", async () => {
   const { host, root, page } = start();
   const own = join(tempDir(), 'Report.docx');
   const folder = getSessionPath(root, 's1');
@@ -167,11 +170,28 @@ test("a result on another disk opens write-protected once the user's own has mov
     return host.desktop.openedPaths.splice(0);
   }
   const shown = join(getOpenedAttachmentsPath(root, 's1'), 'Report.docx');
+  expect(await open(copy)).toEqual([]);
+  host.desktop.answerNextDialog(['Open the Copy']);
   expect(await open(copy)).toEqual([shown]);
   expect(statSync(shown).mode & 0o222).toBe(0);
   writeFileSync(own, 'corrected');
   expect(await open(copy)).toEqual([own]);
   expect(await open(only)).toEqual([join(folder, only)]);
+});
+
+test('a copy stands for a path as long as the file there is the same, and for none that is gone', async () => {
+  const { root } = start();
+  const own = join(homedir(), 'Ku\u0308che.jpg');
+  writeFileSync(own, 'as attached');
+  const { ref } = attachPicture(root, own, 'as attached');
+  const find = (path: string) => findCopy({ workspaceRootPath: root, sessionId: 's1' }, path);
+  expect(await find(own.normalize())).toEqual({ ref, isCurrent: true });
+  expect(await find(join(homedir(), 'other.jpg'))).toBeUndefined();
+  await fileClockPasses();
+  writeFileSync(own, 'turned by the agent');
+  expect(await find(own)).toEqual({ ref, isCurrent: false });
+  rmSync(own);
+  await expect(find(own)).rejects.toThrow('ENOENT');
 });
 
 test('a photo of an older chat, which keeps it reduced and without its time, opens unasked until it has changed', async () => {

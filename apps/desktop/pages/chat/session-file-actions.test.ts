@@ -1,4 +1,4 @@
-import { ok } from '@ostral/contract/envelope';
+import { fail, type IpcResponse, ok } from '@ostral/contract/envelope';
 import { expect, test, vi } from 'vitest';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { sessionStore } from '../stores/session/session-store';
@@ -6,15 +6,15 @@ import { workspaceStore } from '../stores/workspace/workspace-store';
 import { withSessionFileActions } from './session-file-actions';
 
 const KEPT = ['data/kept.json', 'attachments/1_a.jpg'];
-const RESULT = 'downloads/Questions.docx';
 const openSessionFile = vi.fn(async () => {});
 
-async function openSession(fields: object) {
+async function openSession(fields: object, findCopy = (_path: unknown): IpcResponse => ok(null)) {
   const session = sessionRecord('a', fields);
   installMainProcess(
     {
       'sessions.bootstrap': () => ok({ sessions: [session], drafts: {} }),
       'sessions.get': () => ok(session),
+      'session.findCopy': ({ path }) => findCopy(path),
     },
     {
       getWindowContext: async () => ({ workspaceId: 'one', route: '/home' }),
@@ -43,7 +43,7 @@ test.each([
 ])('a relative path starts in the working directory (%j)', async (fields, path) => {
   await openSession(fields);
   const onOpenFile = vi.fn();
-  withSessionFileActions({ onOpenFile }, 'a').onOpenFile?.('./My plan.md');
+  await withSessionFileActions({ onOpenFile }, 'a').onOpenFile?.('./My plan.md');
   expect(onOpenFile).toHaveBeenCalledWith(path);
 });
 
@@ -59,37 +59,28 @@ test.each([
   expect(await withSessionFileActions({ onReadFile }, 'a').onReadFile?.(path)).toBe(expected);
 });
 
-test('a link to a file of the chat leads through the copy there where no page may look, or when it is gone', async () => {
+test('a path leads to the file that lies there, through its copy where no page may look, and to no copy once it is gone', async () => {
   const ref = 'attachments/1_a.jpg';
-  const attachments = [
-    { originalPath: '/Volumes/Card/Ku\u0308che.jpg', ref },
-    { originalPath: '/home/b.txt', ref: 'x' },
-  ];
-  const input = { variant: 'file', filePath: RESULT, originalPath: '/Volumes/Card\\Questions.docx' };
-  const call = { type: 'tool_use', id: 'c', name: 'mcp__session__present_work_result', input };
-  await openSession({
-    entries: [
-      { type: 'user', uuid: 'u', message: { role: 'user', content: '' }, ostral: { attachments } },
-      { type: 'assistant', uuid: 'a', message: { role: 'assistant', content: [call] } },
-    ],
+  const gone = '“marks.xlsx” is not there.';
+  const findCopy = vi.fn((path: unknown) => {
+    if (path === '/Volumes/8A/marks.xlsx') return fail('internal', gone);
+    const isCurrent = path === '/Volumes/Card/a.jpg';
+    return ok(isCurrent || path === '/Volumes/Card/turned.jpg' ? { ref, isCurrent } : null);
   });
-  const opened: string[] = [];
-  const onOpenFile = (path: string) => void opened.push(path);
+  await openSession({}, findCopy);
+  const onOpenFile = vi.fn();
   const onReadFile = () => Promise.reject(new Error('outside'));
   const actions = withSessionFileActions({ onOpenFile, onReadFile }, 'a');
-  for (const path of [
-    '/Volumes/Card/K\u00fcche.jpg',
-    '/home/b.txt',
-    '/Volumes/Card/other.jpg',
-    '/Volumes/Card/Questions.docx',
-  ])
-    actions.onOpenFile?.(path);
-  await expect.poll(() => opened).toEqual(['/Volumes/Card/other.jpg', '/home/b.txt']);
+  for (const path of ['/home/b.txt', 'Card/a.jpg', 'Card/turned.jpg', 'Card/other.jpg', '8A/marks.xlsx'])
+    await actions.onOpenFile?.(path.replace(/^(?!\/)/, '/Volumes/'));
+  expect(onOpenFile.mock.calls).toEqual([['/home/b.txt'], ['/Volumes/Card/other.jpg']]);
   expect(openSessionFile.mock.calls).toEqual([
     ['a', ref],
-    ['a', RESULT],
+    ['a', ref],
   ]);
-  expect(await actions.onReadFile?.('/Volumes/Card/K\u00fcche.jpg')).toBe(`session: ${ref}`);
+  expect(await actions.onReadFile?.('/Volumes/Card/a.jpg')).toBe(`session: ${ref}`);
+  await expect(actions.onReadFile?.('/Volumes/Card/turned.jpg')).rejects.toThrow('outside');
+  await expect(actions.onReadFile?.('/Volumes/8A/marks.xlsx')).rejects.toThrow(gone);
 });
 
 test.each([

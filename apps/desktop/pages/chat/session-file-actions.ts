@@ -1,7 +1,4 @@
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
-import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import type { PlatformActions } from '../platform/platform-actions';
@@ -13,24 +10,6 @@ import { toastFailure } from '../ui/toast-failure';
 function fromWorkingDirectory(path: string, sessionId: string): string {
   const session = sessionStore.getSession(sessionId);
   return resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
-}
-
-/** What a row brought into the chat: the files that the user attached, or the one that the agent handed over. */
-function filesOf(entry: SessionEntry): { ref?: string; originalPath?: string }[] {
-  if (entry.type === 'user') return entry.ostral?.attachments ?? [];
-  return blocksOf(entry).flatMap((block) => {
-    const result = block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input);
-    return result && result.variant === 'file' ? { ...result, ref: result.filePath } : [];
-  });
-}
-
-/** Windows takes either slash, and agents write both. */
-const comparable = (path = '') => path.normalize('NFC').replaceAll('\\', '/');
-
-/** The reference of such a file by the path where it lies, which may be where no page may look. */
-function refOfFileAt(path: string, sessionId: string): string | undefined {
-  const files = sessionStore.getSession(sessionId)?.entries.flatMap(filesOf);
-  return files?.findLast(({ originalPath }) => comparable(originalPath) === comparable(path))?.ref;
 }
 
 /** Fails as the first way does. */
@@ -64,20 +43,28 @@ export function withTableFiles(outer: PlatformActions, sessionId: string, uuid: 
 
 /**
  * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is
- * looked for in the session's own folder first. A file of the chat that cannot be reached by its path is by its reference.
+ * looked for in the session's own folder first. Any other path means the file that lies there now, and no copy of the chat's.
  */
 export function withSessionFileActions(outer: PlatformActions, sessionId: string): PlatformActions {
+  /** A page may not look everywhere, but a file of the chat can be reached through its copy. */
+  const findCopy = (path: string) => rpc('session.findCopy', { sessionId, path });
+
   function reader<Content>(
     readRef: (sessionId: string, ref: string) => Promise<Content>,
     readPath: (path: string) => Promise<Content>,
   ) {
     return async (path: string) => {
       const place = fromWorkingDirectory(path, sessionId);
-      const ref = isSessionFileRef(path) ? path : refOfFileAt(place, sessionId);
-      if (!ref) return readPath(place);
-      const kept = () => readRef(sessionId, ref);
-      const lying = () => readPath(place);
-      return ref === path ? readEither(kept, lying) : readEither(lying, kept);
+      if (isSessionFileRef(path))
+        return readEither(
+          () => readRef(sessionId, path),
+          () => readPath(place),
+        );
+      return readPath(place).catch(async (error: unknown) => {
+        const copy = await findCopy(place);
+        if (copy?.isCurrent) return readRef(sessionId, copy.ref);
+        throw error;
+      });
     };
   }
 
@@ -85,17 +72,23 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
     openRef: (sessionId: string, ref: string) => Promise<unknown>,
     openPath?: (path: string) => void,
   ) {
-    return async (path: string): Promise<void> => {
-      const place = fromWorkingDirectory(path, sessionId);
-      const ref = isSessionFileRef(path) ? path : refOfFileAt(place, sessionId);
-      if (!ref || (ref !== path && (await canRead(place)))) {
-        openPath?.(place);
-        return;
-      }
-      await openRef(sessionId, ref).catch((error: unknown) => {
-        if (openPath && sessionStore.getSession(sessionId)?.workingDirectory) openPath(place);
-        else toastFailure('Could not open file', error);
+    const openKept = async (ref: string, place: string) =>
+      openRef(sessionId, ref).catch((error: unknown) => {
+        if (!openPath || !sessionStore.getSession(sessionId)?.workingDirectory) throw error;
+        openPath(place);
       });
+    async function openLying(place: string) {
+      const copy = (await canRead(place)) ? null : await findCopy(place);
+      if (copy) await openRef(sessionId, copy.ref);
+      else openPath?.(place);
+    }
+    return (path: string): Promise<void> => {
+      const place = fromWorkingDirectory(path, sessionId);
+      const opened = isSessionFileRef(path) ? openKept(path, place) : openLying(place);
+      return opened.then(
+        () => {},
+        (error: unknown) => toastFailure('Could not open file', error),
+      );
     };
   }
 

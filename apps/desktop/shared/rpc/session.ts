@@ -84,6 +84,11 @@ export interface SessionRpc {
   'session.getFiles': { params: Session; result: SessionFileNode[] };
   /** The file of a table as it was when the answer with this `uuid` was given, where that was kept. */
   'session.findTableFile': { params: Session & { uuid: string; path: string }; result: string | null };
+  /** The chat's copy of the user's file at a path where pages may not look, as long as that file is there. */
+  'session.findCopy': {
+    params: Session & { path: string };
+    result: { ref: string; isCurrent: boolean } | null;
+  };
   'session.getNotes': { params: Session; result: string };
   'session.setNotes': { params: Session & { content: string }; result: null };
   /** One folder is watched at a time, for all windows. */

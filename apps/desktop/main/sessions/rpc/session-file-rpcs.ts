@@ -11,6 +11,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { attachmentSchema, keepContent } from '../../attachments/draft-file';
+import { findCopy } from '../../attachments/own-file';
 import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
 import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
@@ -23,7 +24,8 @@ import { nonEmpty, sessionParams } from './session-params';
 const NOTES_FILE = 'notes.md';
 
 const notesParams = sessionParams.extend({ content: nonEmpty });
-const tableFileParams = sessionParams.extend({ uuid: nonEmpty, path: nonEmpty });
+const copyParams = sessionParams.extend({ path: nonEmpty });
+const tableFileParams = copyParams.extend({ uuid: nonEmpty });
 const draftParams = sessionParams.extend({ text: nonEmpty });
 const draftFilesParams = sessionParams.extend({ files: z.array(keptFileSchema) });
 const listFilesParams = z.object({ workspaceId: nonEmpty, sessionId: nonEmpty.optional() });
@@ -79,6 +81,16 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
       const { sessionId, uuid, path } = tableFileParams.parse(params);
       const session = sessions.resolve(sessionId);
       return ok((session && findTableFile(session, uuid, path)) ?? null);
+    },
+
+    'session.findCopy': async (params) => {
+      const { sessionId, path } = copyParams.parse(params);
+      const session = sessions.resolve(sessionId);
+      return answer('Failed to find a file', 'final', async () => {
+        if (!session) return null;
+        const { id, workspace } = session;
+        return (await findCopy({ workspaceRootPath: workspace.rootPath, sessionId: id }, path)) ?? null;
+      });
     },
 
     'session.getNotes': async (params) => {
