@@ -170,11 +170,18 @@ function describeLostFolder(
 }
 
 /** A chat that has not begun yet fails instead, and says so itself. */
-function reportLostFolder(context: SessionContext, session: SessionInstance, folder: string): void {
+function reportLostFolder(
+  context: SessionContext,
+  session: SessionInstance,
+  folder: string,
+  { hasUserRow }: SessionTurnRequest,
+): void {
   if (localClaudeSdkRuntimeBindingFromSession(session).sdkCwd === folder) return;
+  // Below a draft that has just gone out, that would read as though it had not.
+  const whatNext = hasUserRow ? ' Then send your message again.' : '';
   emitOstralNotice(context, session, {
     level: 'warning',
-    message: `The folder "${folder}" cannot be reached, so the agent works without it. If it was moved or renamed, choose it again. If it is on another disk or on a server, connect that. Then send your message again.`,
+    message: `The folder "${folder}" cannot be reached, so the agent works without it. If it was moved or renamed, choose it again. If it is on another disk or on a server, connect that.${whatNext}`,
   });
 }
 
@@ -246,7 +253,7 @@ export async function prepareTurn(
   // The chat's own folder may only have moved with all others, and is then found by now.
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
-  if (isFolderLost) reportLostFolder(context, session, folder);
+  if (isFolderLost) reportLostFolder(context, session, folder, request);
   const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
   const changedRecords = await findingRecords;
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];

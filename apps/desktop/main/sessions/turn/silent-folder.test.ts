@@ -62,7 +62,16 @@ test('a folder on a server that does not answer holds up only its own chat, whic
   server.isSilent = true;
   await app.turn(session, 'And/or who else?');
   expect(app.model.turns.at(-1)?.raw).toContain('was gone when this message came');
-  expect(JSON.stringify(session.entries)).toContain('cannot be reached');
+  // The agent is only told of a card, and the user has nothing to send again.
+  const card = { cardId: 'card', actionKind: 'email', outcome: 'timeout' } as const;
+  await app.manager.dispatchAwaitedReplyResolution({ sessionId: session.id, ...card });
+  await app.settled(3);
+  const notices = JSON.stringify(session.entries);
+  expect(notices.match(/cannot be reached|send your message again/g)).toEqual([
+    'cannot be reached',
+    'send your message again',
+    'cannot be reached',
+  ]);
   await app.restart();
   await app.manager.getSession(session.id);
   expect(server.heldUpBy).toEqual([]);
