@@ -17,6 +17,7 @@ import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { ensureDefaultProjects } from '../tasks/actions/ensure-default-project';
 import { useThemeStore } from '../theme/theme-store';
+import { keepSelectAllInPane } from '../ui/select-all';
 import { dropStrayPresses } from '../ui/stray-press';
 import { initBadge } from './listeners/dock-badge';
 import { initNavigationListener } from './listeners/navigation-listener';
@@ -42,6 +43,7 @@ export function initApp(): Unsubscribe {
     initNarrowWindow(),
     initWindowFocus(),
     dropStrayPresses(),
+    keepSelectAllInPane(),
     initUpdateChecker(),
     initBadge(),
     initNotificationSound(),

@@ -6,7 +6,7 @@ import { Dialog } from '../../ui/dialog';
 import { returnFocus } from '../../ui/focus-trail';
 import { isInEscapeOwner } from '../../ui/owns-escape';
 import { FindBarPlace } from './find-bar-place';
-import { PreviewContent, type PreviewError } from './preview-content';
+import { PreviewContent, type PreviewError, selectFromStart } from './preview-content';
 import { PreviewHeader, type PreviewHeaderProps } from './preview-header';
 
 export interface FullscreenOverlayProps extends PreviewHeaderProps {
@@ -48,8 +48,7 @@ export function FullscreenOverlay({
           onOpenAutoFocus={(event) => {
             // No control takes the focus, but keys must scroll the content and stop reaching the page underneath.
             event.preventDefault();
-            if (event.target instanceof HTMLElement)
-              event.target.querySelector<HTMLElement>('[data-preview-scroller]')?.focus();
+            selectFromStart(event)?.focus();
           }}
           onCloseAutoFocus={returnFocus}
           onEscapeKeyDown={(event) => isInEscapeOwner(event.target) && event.preventDefault()}

@@ -19,6 +19,17 @@ export function PreviewErrorBanner({ label, message }: PreviewError) {
   );
 }
 
+/**
+ * For an overlay's `onOpenAutoFocus`. What was marked in the page that it covers can't be seen, but would be copied, and Shift
+ * with a click would select from there. Returns the scrolling area.
+ */
+export function selectFromStart({ target }: Event): HTMLElement | null {
+  const scroller =
+    target instanceof HTMLElement ? target.querySelector<HTMLElement>('[data-preview-scroller]') : null;
+  getSelection()?.collapse(scroller);
+  return scroller;
+}
+
 interface PreviewContentProps {
   error?: PreviewError | null;
   /** Leaves room for a header that lies over the top of the area. */

@@ -6,7 +6,7 @@ import { returnFocus } from '../../ui/focus-trail';
 import { isInEscapeOwner } from '../../ui/owns-escape';
 import { FindBarPlace } from './find-bar-place';
 import { FullscreenOverlay, type FullscreenOverlayProps } from './fullscreen-overlay';
-import { PreviewContent } from './preview-content';
+import { PreviewContent, selectFromStart } from './preview-content';
 import { PreviewHeader } from './preview-header';
 
 export type PreviewPresentation = 'fullscreen' | 'modal';
@@ -82,6 +82,7 @@ export function PreviewOverlay({
               className,
             )}
             style={{ maxWidth: modalMaxWidth, height: `${modalMaxHeightPercent}vh` }}
+            onOpenAutoFocus={selectFromStart}
             onCloseAutoFocus={returnFocus}
             onEscapeKeyDown={(event) => isInEscapeOwner(event.target) && event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
