@@ -460,6 +460,68 @@ test('changes are copied as changes, and rows of a long table that are out of vi
   await expect(enlarged.getByText('SKU 300', { exact: true })).toBeInViewport();
 });
 
+test('all is the conversation or the document that is open, and what is copied of a table keeps its columns', async ({
+  signedIn: { page },
+  driver,
+  model,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const csv = join(driver.home, 'bank.csv');
+  writeFileSync(csv, 'Date,Payee,Amount\n01/11/2026,Rent,-1000\n');
+  const columns = [
+    { key: 'line', label: 'Line' },
+    { key: 'amount', label: 'Amount' },
+  ];
+  const rows = Array.from({ length: 300 }, (_, index) => ({ line: `L${index + 1}`, amount: 1000 + index }));
+  const cells = rows.map(({ line, amount }) => `${line}\t${amount}`);
+  const early = fence('datatable', { columns, rows: rows.slice(0, 2) });
+  const words = 'It is all booked.\n\n'.repeat(200);
+  model.script(
+    `Early:\n\n${early}\n\n${words}${fence('datatable', { columns, rows })}\n\n[The file](${csv})\n\nGoodbye`,
+  );
+  await startChat(page, 'Show me the payments');
+  await turnEnded(page);
+  const copied = async () =>
+    (await page.evaluate(() => navigator.clipboard.readText())).trimEnd().split('\n');
+  async function copyAll() {
+    await page.evaluate(() => navigator.clipboard.writeText(''));
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.press('ControlOrMeta+c');
+    await expect.poll(copied).not.toEqual(['']);
+    return copied();
+  }
+
+  // The first table is then far from the view, and not drawn yet.
+  await page.reload();
+  await page.getByRole('textbox', { name: 'Message', exact: true }).fill('A draft');
+  await page.getByText('Goodbye').click();
+  const conversation = await copyAll();
+  expect(conversation.slice(0, 7)).toEqual([
+    'Show me the payments',
+    '',
+    'Early:',
+    '',
+    'Line\tAmount',
+    ...cells.slice(0, 2),
+  ]);
+  expect(conversation.at(-1)).toBe('Goodbye');
+
+  const enlarged = page.getByRole('dialog');
+  await page.getByRole('button', { name: 'View fullscreen' }).last().click();
+  await enlarged.getByText('1000', { exact: true }).first().click();
+  await enlarged.getByRole('table').hover();
+  await page.mouse.wheel(0, 20_000);
+  await enlarged.getByText('1299', { exact: true }).click({ modifiers: ['Shift'] });
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(copied).toEqual(['\t1000', ...cells.slice(1)]);
+  expect(await copyAll()).toEqual(['Line\tAmount', ...cells]);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('link', { name: 'The file' }).click();
+  await enlarged.getByText('Rent').waitFor();
+  expect(await copyAll()).toEqual(['Date\tPayee\tAmount', '01/11/2026\tRent\t-1000']);
+});
+
 test('a line in Hebrew runs from the right, also below one in English', async ({
   signedIn: { page },
   model,

@@ -1,3 +1,6 @@
+import { isMarked } from './is-marked';
+import { selectWholeCells } from './table/copied-cells';
+
 type Undo = () => void;
 type Draw = (selected: Range) => Undo;
 
@@ -9,11 +12,14 @@ export function drawWhileCopied(draw: Draw): Undo {
   return () => void drawings.delete(draw);
 }
 
-/** Fields and editors copy by themselves: what is selected in a field is nothing to the page, and editors handle the event. */
-function copySelection(event: ClipboardEvent): void {
-  const selection = getSelection();
-  if (!selection || selection.isCollapsed || event.defaultPrevented) return;
-  const undos = [...drawings].map((draw) => draw(selection.getRangeAt(0))).reverse();
+/** Whether something selected that was far from the view is still being drawn. */
+const isLoading = () => [...document.querySelectorAll('[data-loading]')].some(isMarked);
+
+function copyDrawn(selection: Selection): boolean {
+  const undos = [
+    selectWholeCells(selection),
+    ...[...drawings].map((draw) => draw(selection.getRangeAt(0))),
+  ].reverse();
   function undo(): void {
     for (const each of undos) each();
   }
@@ -21,12 +27,30 @@ function copySelection(event: ClipboardEvent): void {
   // Before anything else can draw the page anew.
   const isCopied = document.execCommand('copy');
   document.addEventListener('copy', copySelection);
-  if (isCopied) {
-    event.preventDefault();
-    undo();
-  }
+  if (isCopied) undo();
   // Chromium refuses it to a menu that was open for five seconds, and copies once this event is over.
   else setTimeout(undo);
+  return isCopied;
+}
+
+/** The browser lets a page copy for five seconds after a key or a click. */
+const MAX_WAIT_MS = 4000;
+
+function copyOnceDrawn(selection: Selection, latest = performance.now() + MAX_WAIT_MS): void {
+  if (selection.isCollapsed) return;
+  if (isLoading() && performance.now() < latest)
+    requestAnimationFrame(() => copyOnceDrawn(selection, latest));
+  else copyDrawn(selection);
+}
+
+/** Fields and editors copy by themselves: what is selected in a field is nothing to the page, and editors handle the event. */
+function copySelection(event: ClipboardEvent): void {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed || event.defaultPrevented) return;
+  if (navigator.userActivation.isActive && isLoading()) {
+    event.preventDefault();
+    copyOnceDrawn(selection);
+  } else if (copyDrawn(selection)) event.preventDefault();
 }
 
 document.addEventListener('copy', copySelection);

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { isMarked } from './is-marked';
 
 const LAZY_RENDER_MARGIN_PX = 300;
 
@@ -16,7 +17,7 @@ interface LazyRenderProps {
   className?: string;
 }
 
-/** Creates its content when it first comes near the viewport or is wanted, and keeps it from then on. */
+/** Creates its content when it first comes near the viewport, is wanted or is copied, and keeps it from then on. */
 export function LazyRender({
   children,
   placeholder,
@@ -30,14 +31,20 @@ export function LazyRender({
   useLayoutEffect(() => {
     const box = boxRef.current;
     if (shown || !box) return;
-    if (isWanted || typeof IntersectionObserver === 'undefined' || isNearViewport(box)) return setShown(true);
+    if (isWanted || typeof IntersectionObserver === 'undefined' || isNearViewport(box) || isMarked(box))
+      return setShown(true);
     const observer = new IntersectionObserver(
       (entries) => entries.some((entry) => entry.isIntersecting) && setShown(true),
       // The root margin alone does not reach into a scrolling pane, such as the transcript's.
       { rootMargin, scrollMargin: rootMargin },
     );
     observer.observe(box);
-    return () => observer.disconnect();
+    const showIfMarked = () => isMarked(box) && setShown(true);
+    document.addEventListener('copy', showIfMarked, { capture: true });
+    return () => {
+      observer.disconnect();
+      document.removeEventListener('copy', showIfMarked, { capture: true });
+    };
   }, [shown, isWanted, rootMargin]);
 
   return (
@@ -49,7 +56,10 @@ export function LazyRender({
 
 export function BlockLoadingPlaceholder({ label }: { label: string }) {
   return (
-    <div className="flex min-h-20 select-none items-center justify-center rounded-lg border bg-foreground/2 text-muted-foreground text-xs">
+    <div
+      data-loading
+      className="flex min-h-20 select-none items-center justify-center rounded-lg border bg-foreground/2 text-muted-foreground text-xs"
+    >
       {label}
     </div>
   );

@@ -27,7 +27,7 @@ function CsvTable({ header, rows, truncated }: ParsedTable) {
       <table className="min-w-full border-separate border-spacing-0 text-left font-mono text-xs">
         <thead className="sticky top-0 bg-foreground-3">
           <tr className="*:whitespace-nowrap *:border-b *:px-3 *:py-2 *:font-medium">
-            <th className="w-px text-right text-muted-foreground">#</th>
+            <th className="w-px select-none text-right text-muted-foreground">#</th>
             {header.map((name, column) => (
               <th key={column} dir="auto">
                 {name || `Column ${column + 1}`}

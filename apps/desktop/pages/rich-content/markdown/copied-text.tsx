@@ -21,7 +21,7 @@ const SKIPPABLE = '[class*="content-visibility"]';
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
 /** The lines of a comparison are whole ones. */
 const STRUCK_WORDS = 'del:not([data-block] *)';
-const CELL_BUTTONS = '[data-block] :is(th, td) > button';
+const CELL_BUTTONS = ':is(th, td[colspan]) > button';
 
 /** Not into the window, its files and its footnotes. */
 const leadsOut = ({ href }: HTMLAnchorElement) =>

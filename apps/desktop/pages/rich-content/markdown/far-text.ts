@@ -1,4 +1,6 @@
 import { typedPattern } from '@ostral/core/text/typed-pattern';
+import { flushSync } from 'react-dom';
+import { isMarked } from '../is-marked';
 
 /** In pixels. Text is drawn before it scrolls into view. */
 const MARGIN = 800;
@@ -79,3 +81,17 @@ export function drawTextsWith(words: string, onDone: () => void): () => void {
   drawSome();
   return () => cancelAnimationFrame(frame);
 }
+
+const TABLE_ROW = /^ {0,3}\|/m;
+
+/** Bare words are as good to copy, but for figures that stand in cells. */
+function drawMarkedTables(): void {
+  const marked = [...waiting].filter(
+    ([box, { text }]) => (SHOWN_OTHERWISE.test(text) || TABLE_ROW.test(text)) && isMarked(box),
+  );
+  flushSync(() => {
+    for (const [box] of marked) draw(box);
+  });
+}
+
+document.addEventListener('copy', drawMarkedTables, { capture: true });

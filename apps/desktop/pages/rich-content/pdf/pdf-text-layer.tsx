@@ -21,6 +21,7 @@ export function PdfTextLayer({ page, turns, scale }: PdfTextLayerProps) {
     const container = layerRef.current;
     if (!container) return;
     let wanted = true;
+    container.dataset.loading = '';
     async function layOut(container: HTMLElement) {
       if (!wanted) return;
       const { TextLayer } = await import('pdfjs-dist/legacy/build/pdf.mjs');
@@ -35,6 +36,7 @@ export function PdfTextLayer({ page, turns, scale }: PdfTextLayerProps) {
     turns.last = turns.last
       .then(() => layOut(container))
       .catch((error) => wanted && console.warn('Failed to lay out the text of a PDF page:', error))
+      .then(() => wanted && delete container.dataset.loading)
       .then(() => new Promise(requestAnimationFrame))
       .then(() => undefined);
     return () => {

@@ -83,15 +83,66 @@ export function swapElements(pairs: (readonly [Element, Element])[]): () => void
   return () => moveWords(new Map(pairs.map(([element, other]) => [other, element])));
 }
 
+/** The lines of a comparison are no table's. */
+const TABLE = 'table:not([data-diff-style])';
+
+const isSelectable = (cell: Element) => getComputedStyle(cell).userSelect !== 'none';
+
 /** Does the same for what the browser is about to copy. The result undoes it. */
 export function keepSelectedTexts(selected: Range): () => void {
-  // The lines of a comparison are no table's.
-  const tables = [...document.querySelectorAll<HTMLTableElement>('table:not([data-diff-style])')].filter(
+  const tables = [...document.querySelectorAll<HTMLTableElement>(TABLE)].filter(
     (table) => selected.intersectsNode(table) && !table.isContentEditable,
   );
   const cells = tables
     .flatMap(findTextCells)
     .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer))
-    .filter((cell) => getComputedStyle(cell).userSelect !== 'none');
+    .filter(isSelectable);
   return swapElements(cells.map((cell) => [cell, drawForeign(cell)]));
+}
+
+function cellAt(place: Node): HTMLTableCellElement | null {
+  const element = place instanceof Element ? place : place.parentElement;
+  return element?.closest<HTMLTableCellElement>(`${TABLE} :is(td, th)`) ?? null;
+}
+
+/** Stand for the cells before one, so that its row keeps its columns. */
+function addBlanks(cell: Element): Element[] {
+  const cells = [...(cell.parentElement?.children ?? [])];
+  const blanks = cells
+    .slice(0, cells.indexOf(cell))
+    .filter(isSelectable)
+    .map(() => document.createElement('td'));
+  cell.before(...blanks);
+  return blanks;
+}
+
+/**
+ * A selection goes through a table as through a text, from the middle of one figure to the middle of another. In a workbook
+ * these would be other figures, and those of the first row would stand in other columns. The result takes the blanks away.
+ */
+export function selectWholeCells(selection: Selection): () => void {
+  const selected = selection.getRangeAt(0);
+  const [first, last] = [cellAt(selected.startContainer), cellAt(selected.endContainer)];
+  if (first === last) return () => undefined;
+  const whole = selected.cloneRange();
+  let blanks: Element[] = [];
+  if (first) {
+    const part = selected.cloneRange();
+    part.setEnd(first, first.childNodes.length);
+    const start = part.toString() ? first : first.nextElementSibling;
+    if (start) whole.setStart(start, 0);
+    if (start && !start.parentElement?.contains(selected.endContainer)) blanks = addBlanks(start);
+    if (blanks[0]) whole.setStartBefore(blanks[0]);
+  }
+  if (last) {
+    const part = selected.cloneRange();
+    part.setStart(last, 0);
+    // With a triple click the selection ends before the next cell's text.
+    if (part.toString()) whole.setEnd(last, last.childNodes.length);
+  }
+  selection.removeAllRanges();
+  selection.addRange(whole);
+  return () => {
+    for (const blank of blanks) blank.remove();
+  };
 }

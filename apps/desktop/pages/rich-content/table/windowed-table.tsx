@@ -28,10 +28,13 @@ function widestRow({ columns, rows }: DataTableData): DataTableRow {
   return Object.fromEntries(columns.map(({ key }) => [key, longest(key)]));
 }
 
-/** Without them the selection would be cut short as soon as one of its ends is scrolled out of view. */
+/**
+ * Without them the selection would be cut short as soon as one of its ends is scrolled out of view. A click puts both into a
+ * row, from which Shift and another click select.
+ */
 function rowsAtSelectionEnds(table: Element | null, rowCount: number): number[] {
   const selection = getSelection();
-  if (!table || !selection || selection.isCollapsed) return [];
+  if (!table || !selection) return [];
   const rows = [selection.anchorNode, selection.focusNode].flatMap((node) => {
     const row = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('[data-row]');
     return row && table.contains(row) ? Number(row.dataset.row) : [];
