@@ -24,8 +24,11 @@ test('an answer keeps the rows that it was given with, also in a fork, for as lo
   await app.turn(february, 'List the sales');
   const answerOf = ({ entries }: SessionInstance) => entries.findLast(({ type }) => type === 'assistant')!;
   const { uuid } = answerOf(february);
+  const readRows = async (session: SessionInstance) =>
+    JSON.stringify(await withTableRows(answerOf(session), session)).match(/(?<=sales\\": ?)\d+/g);
   await eventually(() => expect(findTableFile(february, uuid, own)).toBeDefined());
   expect(findTableFile(february, uuid, 'stock.json')).toBeUndefined();
+  expect(await readRows(february)).toEqual(['100', '200']);
 
   const { id: deletedId } = await app.manager.forkSessionAtMessage(february.id, uuid);
   const deleted = app.manager.context.sessions.require(deletedId);
@@ -40,8 +43,7 @@ test('an answer keeps the rows that it was given with, also in a fork, for as lo
   for (const id of [february.id, fork.id]) {
     await app.manager.getSession(id);
     const session = app.manager.context.sessions.require(id);
-    const shown = JSON.stringify(await withTableRows(answerOf(session), session));
-    expect(shown.match(/(?<=sales\\": ?)\d+/g)).toEqual(['100', '200']);
+    expect(await readRows(session)).toEqual(['100', '200']);
     await app.manager.deleteSession(id);
     expect(existsSync(getTableFilesPath(app.workspace.rootPath, id))).toBe(false);
   }

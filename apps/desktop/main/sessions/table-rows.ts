@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, type Stats } from 'node:fs';
 import { mkdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import { textOf } from '@ostral/core/files/decode-text';
@@ -54,14 +54,18 @@ export function findTableFile(session: SessionInstance, uuid: string, path: stri
   return existsSync(copy) ? copy : undefined;
 }
 
+/** Then it has other rows than the answer was given with. */
+const isNewer = ({ mtimeMs }: Stats, { timestamp = 0 }: SessionEntry) =>
+  mtimeMs > new Date(timestamp).getTime() + CLOCK_TOLERANCE_MS;
+
 async function keepTableFile(session: SessionInstance, entry: SessionEntry, path: string): Promise<number> {
   const copy = placeOfCopy(session, entry.uuid, path);
   const kept = await stat(copy).catch(() => undefined);
   if (kept) return kept.size;
   const file = await findShownFile(session, path);
-  const { size, atime, mtime } = await stat(file);
-  const isNewer = mtime.getTime() > new Date(entry.timestamp ?? 0).getTime() + CLOCK_TOLERANCE_MS;
-  if (isNewer || size > MAX_BYTES) return 0;
+  const stats = await stat(file);
+  const { size, atime, mtime } = stats;
+  if (isNewer(stats, entry) || size > MAX_BYTES) return 0;
   await mkdir(dirname(copy), { recursive: true });
   await saveCopy(file, copy);
   await utimes(copy, atime, mtime);
@@ -117,8 +121,15 @@ async function fillTables(text: string, readFile: ReadFile): Promise<string> {
 /** Puts the rows that a table takes from a file into the answer itself, for whoever reads only that. */
 export async function withTableRows(entry: SessionEntry, session: SessionInstance): Promise<SessionEntry> {
   if (entry.type !== 'assistant') return entry;
-  const read = async (path: string) =>
-    textOf(await readFile(findTableFile(session, entry.uuid, path) ?? (await findShownFile(session, path))));
+  async function read(path: string) {
+    const kept = findTableFile(session, entry.uuid, path);
+    if (kept) return textOf(await readFile(kept));
+    const file = await findShownFile(session, path);
+    // The chat says so above the table, which nobody else would read.
+    if (entry.timestamp && isNewer(await stat(file), entry))
+      throw new Error('The file has changed since the answer');
+    return textOf(await readFile(file));
+  }
   const content = await Promise.all(
     blocksOf(entry).map(async (block) =>
       block.type === 'text' ? { ...block, text: await fillTables(block.text, read) } : block,

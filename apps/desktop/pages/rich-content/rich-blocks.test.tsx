@@ -7,6 +7,7 @@ import { injectBaseTarget } from './html/inject-base-target';
 import MarkdownHtmlBlock from './html/markdown-html-block';
 import MarkdownImageBlock from './image/markdown-image-block';
 import MarkdownJsonBlock from './json/markdown-json-block';
+import { MarkdownImage } from './markdown/markdown-image';
 import MarkdownDatatableBlock from './table/markdown-datatable-block';
 import { WrittenAtContext } from './written-at';
 
@@ -43,13 +44,18 @@ test.each([
   [MarkdownDatatableBlock, 10_000, 0],
   [MarkdownDatatableBlock, 20_000, 1],
   [MarkdownHtmlBlock, 20_000, 1],
+  [() => <MarkdownImage src="/a/sales.png" />, 20_000, 1],
 ])('%o says when its file is newer than the answer', async (Block, modifiedAt, notes) => {
   const stats = Promise.resolve({ modifiedAt });
   show(
     <WrittenAtContext value={11_000}>
       <Block code={TABLE} />
     </WrittenAtContext>,
-    { onReadFile: async () => '[{"stage": "won"}]', onReadFileStats: () => stats },
+    {
+      onReadFile: async () => '[{"stage": "won"}]',
+      onReadFileDataUrl: async () => 'data:,a',
+      onReadFileStats: () => stats,
+    },
   );
   await waitFor(() => expect(screen.queryByRole('status')).toBeNull());
   await act(() => stats);

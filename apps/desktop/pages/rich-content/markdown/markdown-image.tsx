@@ -2,6 +2,7 @@ import { filePathOfLink } from '@ostral/core/markdown/file-links';
 import { type ComponentProps, useContext } from 'react';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { usePreviewLoad } from '../file-preview/use-preview-load';
+import { NewerFileNote } from '../frame/newer-file-note';
 import { IsInLinkContext, MarkdownLink } from './markdown-link';
 
 /** A picture's file, which opens at a click. The page cannot load it by its path, so it stands as a link until it is read. */
@@ -11,7 +12,13 @@ function FileImage({ path, alt, ...props }: ComponentProps<'img'> & { path: stri
   const isInLink = useContext(IsInLinkContext);
   const dataUrl = state.cache.get(path);
   const picture = dataUrl ? <img {...props} src={dataUrl} alt={alt} draggable={false} /> : alt || path;
-  return isInLink ? picture : <MarkdownLink href={path}>{picture}</MarkdownLink>;
+  return (
+    <>
+      {/* Within a paragraph. */}
+      {dataUrl && <NewerFileNote path={path} as="span" />}
+      {isInLink ? picture : <MarkdownLink href={path}>{picture}</MarkdownLink>}
+    </>
+  );
 }
 
 export function MarkdownImage({ src = '', alt, title, width, height }: ComponentProps<'img'>) {
