@@ -3,6 +3,7 @@ import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
@@ -110,8 +111,8 @@ export async function findOwnFile(path: string): Promise<string> {
 
 /**
  * The same for the user to go on with. Whether their own file is by now a newer version of what they attached, or another
- * document that has taken its name, only they can tell. So it is with a result that is gone: they may have corrected it
- * before they moved it, and the copy lacks that. Undefined when they call it off.
+ * document that has taken its name, only they can tell. Nor does anybody know what was last in one that is gone: they, or
+ * the agent, may have worked on it before it was moved, and the copy lacks that. Undefined when they call it off.
  */
 export async function chooseFile(
   { dialogs }: Pick<Host, 'dialogs'>,
@@ -132,8 +133,7 @@ export async function chooseFile(
     const message = `“${basename(changed)}” has changed since you attached it.`;
     return [changed, path][await ask(message, 'as It Is Now', 'as Attached')];
   }
-  // What was attached is there to be read, though not where the user would look for it.
-  if (!gone || (verb === 'Open' && isAttachment(await locateKeptFile(path)))) return shown;
+  if (!gone) return shown;
   const message = `“${basename(gone)}” is no longer where it was. The chat has a copy, which may be older.`;
   return [path][await ask(message, 'the Copy')];
 }
@@ -179,7 +179,7 @@ export async function findCopy(
 ): Promise<{ ref: string; isCurrent: boolean } | undefined> {
   const wanted = comparable(path);
   const copies = listSources(session).filter(
-    ({ originalPath }) => originalPath && comparable(originalPath) === wanted,
+    ({ originalPath }) => originalPath && comparable(originalPath) === wanted && !isOutOfReach(originalPath),
   );
   const latest = copies.at(-1);
   if (!latest?.originalPath) return undefined;

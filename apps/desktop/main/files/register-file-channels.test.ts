@@ -138,11 +138,15 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect(await open(october)).toEqual({ paths: [], questions: 3 });
 
   rmSync(own);
-  host.desktop.answerNextDialog(['Show the Copy']);
-  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 1 });
+  const useCopy = () => {
+    for (const verb of ['Open', 'Open', 'Show']) host.desktop.answerNextDialog([`${verb} the Copy`]);
+  };
+  expect(await open(october)).toEqual({ paths: [], questions: 3 });
+  useCopy();
+  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 3 });
   await fileClockPasses();
   writeFileSync(october.storedPath, 'OCTOBER');
-  host.desktop.answerNextDialog(['Show the Copy']);
+  useCopy();
   expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
   writeFileSync(own, 'December');
   utimesSync(own, 1, 1);
