@@ -171,6 +171,28 @@ test.each([
   ]);
 });
 
+test('an Outlook reply that was drafted while nobody could say whom it answers waits until that is known', async () => {
+  const cards = await startActionCards();
+  let isReachable = false;
+  const outlook = await cards.connect('outlook', {
+    tools: {
+      outlook_get_email: () => {
+        if (!isReachable) throw new Error('Busy');
+        return { from: 'ada@example.com', to: ['bo@example.com'] };
+      },
+      outlook_send_message: () => ({ id: 'm2' }),
+    },
+  });
+  const card = await cards.draft('outlook_send', REPLY);
+  const send = () => cards.run(card, { action: 'send' });
+  expect(await send()).toMatchObject({
+    data: { sendError: { reason: expect.stringContaining('nothing was sent') } },
+  });
+  isReachable = true;
+  expect(await send()).toMatchObject({ data: { outcome: 'executed' } });
+  expect(outlook.argsOf('outlook_send_message')).toMatchObject([{ messageId: 'm1', to: 'bo@example.com' }]);
+});
+
 test.each([
   [{ created: true }, { outcome: 'executed' }],
   [{ duplicate_detected: true }, { outcome: 'executed' }],

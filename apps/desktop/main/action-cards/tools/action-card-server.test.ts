@@ -22,7 +22,8 @@ async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
   const gmail = {
     tools: {
-      gmail_get_recipients: () => ({ from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' }),
+      gmail_get_recipients: ({ message_id: id }: Record<string, unknown>) =>
+        id === 'silent' ? {} : { from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' },
       gmail_send_message: () => ({ id: 'm2' }),
     },
   };
@@ -176,6 +177,9 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   const shorter = { id, params: { ...REPLY, message: 'Y' }, accountSlug: 'gmail' };
   expect(await tools.call('update_action_card', shorter)).toMatchObject({ isError: false });
   expect((await tools.call('list_action_cards', {})).text).not.toContain('cy@example.com');
+
+  const silent = { id, params: { destination: { mode: 'reply', messageId: 'silent' } } };
+  expect((await tools.call('update_action_card', silent)).text).toContain('no copy unless you set cc');
 });
 
 test('a mail that is redirected leaves the copies of its old thread behind, and the agent hears which', async () => {

@@ -50,6 +50,7 @@ export interface EmailProvider {
     account: ActionAccount,
     messageId: string,
     currentCc?: string,
+    deadlineMs?: number,
   ): Promise<{ cc?: string; toOverride?: string; replyAddressees?: string }>;
   readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
   /** Answers the sender too where that is an alias, which the card has to name. Takes the time that it needs. */
@@ -235,10 +236,9 @@ export async function readReplyHeaders(
   mcp: WorkspaceMcpDispatcher,
   target: McpCallTarget,
   messageId: string,
+  deadlineMs = REPLY_RECIPIENTS_TIMEOUT_MS,
 ): Promise<Record<string, unknown>> {
-  return visibleText(
-    fieldsOf(await lookUp(mcp, target, { message_id: messageId }, REPLY_RECIPIENTS_TIMEOUT_MS)),
-  );
+  return visibleText(fieldsOf(await lookUp(mcp, target, { message_id: messageId }, deadlineMs)));
 }
 
 export function ownAddresses({ selfIdentities }: ActionAccount): string[] {

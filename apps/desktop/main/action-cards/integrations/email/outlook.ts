@@ -1,7 +1,9 @@
 import type { AccountSlug } from '@ostral/action-cards-core/action-card';
 import type { ContextMessage } from '@ostral/action-cards-core/context-message';
+import type { EditContext } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { outlookSendBodySchema, outlookSendParamsSchema } from '@ostral/action-cards-core/params/email';
+import { err } from '@ostral/action-cards-core/result';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
@@ -21,6 +23,7 @@ import {
 import { htmlText } from './html-text';
 
 const CONVERSATION_PAGE_SIZE = 100;
+const ADDRESSEES_SEND_TIMEOUT_MS = 10_000;
 
 function outlookTool(tool: string, account: AccountSlug) {
   return { integration: 'outlook', tool, account };
@@ -66,9 +69,9 @@ const outlook: EmailProvider = {
   kind: 'outlook_send',
   accountKind: 'outlook',
 
-  async resolveReplyRecipients(mcp, account, messageId, currentCc) {
+  async resolveReplyRecipients(mcp, account, messageId, currentCc, deadlineMs) {
     const target = outlookTool('outlook_get_email', account.slug);
-    const email = await readReplyHeaders(mcp, target, messageId);
+    const email = await readReplyHeaders(mcp, target, messageId, deadlineMs);
     const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
     const own = ownAddresses(account);
     const isOwn = (address: string) => isOwnAddress(account, address);
@@ -101,6 +104,22 @@ const outlook: EmailProvider = {
   },
 };
 
+/** Who gets the mail. For a reply that was drafted while that could not be looked up, the answered message is asked again. */
+async function findAddressees(
+  { destination, toOverride }: z.infer<typeof outlookSendBodySchema>,
+  { mcp, accounts }: EditContext,
+  accountSlug: AccountSlug,
+): Promise<string | undefined> {
+  if (destination.mode === 'new_thread') return destination.to;
+  if (toOverride) return toOverride;
+  const account = await accounts.get(accountSlug);
+  const { messageId } = destination;
+  const found =
+    account &&
+    (await outlook.resolveReplyRecipients(mcp, account, messageId, undefined, ADDRESSEES_SEND_TIMEOUT_MS));
+  return found?.toOverride;
+}
+
 export const outlookSendIntegration = defineIntegration({
   ...emailHooks(outlook),
   paramsSchema: outlookSendParamsSchema,
@@ -111,12 +130,14 @@ export const outlookSendIntegration = defineIntegration({
     if (!accountSlug) return unroutedSend('outlook_send');
     const refusal = refuseUnreachable(params);
     if (refusal) return refusal;
+    const to = await findAddressees(params, context, accountSlug);
+    if (!to) {
+      const reason = 'Whom this reply goes to could not be looked up, so nothing was sent.';
+      return err({ class: 'validation_rejected', reason });
+    }
     return accountTools(mcp, 'outlook', accountSlug).send(
       'outlook_send_message',
-      {
-        ...(await emailSendArguments(params, context)),
-        ...(params.destination.mode === 'reply' && { to: params.toOverride ?? '' }),
-      },
+      { ...(await emailSendArguments(params, context)), to },
       ({ id, conversationId }) => ({
         vendorId: textOf(id),
         messageId: textOf(id),
