@@ -1,6 +1,9 @@
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import { compactAutomationRuns } from '@ostral/shared/automations/run-history';
+import { getDefaultLlmConnection, getLlmConnection } from '@ostral/shared/config/llm-connections';
 import { getWorkspaceByNameOrId, getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -51,6 +54,14 @@ function chosenFolderFor(chat: ChatPlace): string | undefined {
   const usual = loadWorkspaceConfig(chat.workspace.rootPath)?.defaults?.workingDirectory;
   const folder = chosenFolderOf(chat);
   return folder === (usual ? expandPath(usual) : 'none') ? undefined : folder;
+}
+
+/** Runs are on the default connection. With another for the chat, the user has chosen who reads its files, and who is paid. */
+function describeConnection({ connectionBinding }: ChatPlace): string | undefined {
+  const own = getLlmConnection(getSelectedSessionConnectionSlug(connectionBinding) ?? '');
+  const usual = getLlmConnection(getDefaultLlmConnection() ?? '');
+  if (!own || !usual || own.slug === usual.slug) return undefined;
+  return `The runs use the default AI connection, ${quoteName(usual.name)}, and not ${quoteName(own.name)} as this chat does. Tell the user, since another provider then reads what a run reads.`;
 }
 
 /** The automations of all workspaces. A workspace may be given by its id or by its name. */
@@ -161,6 +172,7 @@ export class AutomationService {
     return createAutomationsToolServer(
       {
         getStore: () => this.getWorkspace(workspace).store,
+        describeConnection: () => describeConnection(chat),
         create: (input) => this.create(workspace, { workingDirectory: chosenFolderFor(chat), ...input }),
         update: (id, input) => this.update(workspace, id, input, 'agent'),
         delete: (id) => this.delete(workspace, id),

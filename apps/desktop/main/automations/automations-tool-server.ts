@@ -19,6 +19,8 @@ import { automationResult, confirmationResult, DELETED, toListEntry, toToolView 
 /** The automations of the session's workspace. Changes go through the service, which announces them. */
 interface WorkspaceAutomations {
   getStore(): Pick<AutomationStore, 'workspaceRootPath' | 'list' | 'get' | 'getLatestTerminalRuns'>;
+  /** What the agent has to know of the connection on which runs are, if anything. */
+  describeConnection(): string | undefined;
   create(input: object): Automation;
   update(id: string, input: unknown): Automation;
   delete(id: string): Automation;
@@ -54,7 +56,9 @@ function createAutomationTools(automations: WorkspaceAutomations, known: KnownRe
       const input = parseCreateAutomationInput({ ...fields, labelId, enabled });
       const proposal = { ...newAutomation('', input, Date.now()), id: undefined };
       const confirmation = confirmed ? undefined : confirmationResult('create', proposal);
-      return confirmation ?? automationResult(show(automations.create(input)));
+      return (
+        confirmation ?? automationResult(show(automations.create(input)), automations.describeConnection())
+      );
     },
   );
 

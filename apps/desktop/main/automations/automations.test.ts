@@ -4,6 +4,11 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AutomationEnabledChange } from '@ostral/contract/pushed-events';
 import { startOfMinute } from '@ostral/core/automations/cron-schedule';
+import {
+  addLlmConnection,
+  getDefaultLlmConnection,
+  getLlmConnections,
+} from '@ostral/shared/config/llm-connections';
 import { addWorkspace } from '@ostral/shared/config/workspaces';
 import { setErrorReporter } from '@ostral/shared/logging/error-reporter';
 import { installSystemWakeTracking } from '@ostral/shared/scheduler/background-readiness';
@@ -756,6 +761,22 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
     ],
   });
   expect(await call('update_automation', { id: 'broken', enabled: false })).toMatchObject({ nextRuns: [] });
+});
+
+test('the agent hears when the runs are on another connection than its chat', async () => {
+  const { app, service } = await setUp();
+  addLlmConnection({ ...getLlmConnections()[0]!, slug: 'own', name: 'Our gateway' });
+  const noteFrom = async (slug: string) => {
+    const chat = {
+      id: 'chat',
+      workspace: app.workspace,
+      connectionBinding: { kind: 'bound', slug },
+    } as const;
+    const tools = await connectToolServer(service.createMcpServer(chat));
+    return JSON.parse((await tools.call('create_automation', { ...HOURLY, cron: '0 9 * * 1' })).text).note;
+  };
+  expect(await noteFrom(getDefaultLlmConnection()!)).toBeUndefined();
+  expect(await noteFrom('own')).toContain('not "Our gateway"');
 });
 
 test('an agent changes or deletes an automation only after it has read what the user made of it', async () => {

@@ -39,12 +39,13 @@ function describeSchedule(proposal: Proposal) {
   return { ...words, nextRuns: runs ? toAutomationNextRunIsos(proposal.cron, proposal.timezone) : [] };
 }
 
-export function automationResult(automation: Automation): ToolResult {
+export function automationResult(automation: Automation, note?: string): ToolResult {
   return jsonResult({
     type: 'automation',
     automation: toToolView(automation),
     ...describeSchedule(automation),
     warning: getAutomationWarnings(automation)[0]?.message,
+    note,
   });
 }
 
