@@ -69,6 +69,7 @@ function buildTurnRequest(
     ...turnMessage,
     turnId,
     contextMessageUuid: turnMessage.takesContext ? randomUUID() : undefined,
+    lostWorkflows: options.skillSlugs?.filter((picked) => !skills.some(({ slug }) => slug === picked)),
     isHeartbeatSweep: sessionKind(session) === 'heartbeat' && blocks.some(({ kind }) => kind === 'heartbeat'),
     isUnattended: options.unattended === true,
     hasUserRow: true,

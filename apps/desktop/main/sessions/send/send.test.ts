@@ -7,10 +7,11 @@ import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachm
 import { getAllDraftFiles, readDraftFile } from '@ostral/shared/config/draft-files';
 import { getSessionDraft, setSessionDraft } from '@ostral/shared/config/drafts';
 import { readSidecarInFolder } from '@ostral/shared/sessions/sidecar';
+import { skillText, writeFiles } from '@ostral/shared/workspaces/workspace.fixture';
 import { watchEngines } from '@ostral/testkit/engines';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
-import { apiError, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { apiError, inRaw, stall, text, toolUse } from '@ostral/testkit/scripted-model';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
@@ -471,6 +472,21 @@ test('an attachment that cannot be read is named in a warning', async () => {
   await app.manager.sendMessage(session.id, '', undefined, [image]);
   expect(transcriptOf(session).at(-1)).toContain('so nothing was sent');
   expect(app.model.turns).toHaveLength(1);
+});
+
+test('the agent hears that the workflow which the user has picked is not one of the folder in which the chat works', async () => {
+  const app = await startSessionManager();
+  const folders = ['berg', 'huber'].map((name) => join(homedir(), name));
+  for (const folder of folders) mkdirSync(folder);
+  writeFiles(folders[0]!, { '.claude/skills/offer/SKILL.md': skillText('Offer') });
+  for (const [index, workingDirectory] of folders.entries()) {
+    const session = await app.create({ ...SONNET, workingDirectory });
+    const picked = { skillSlugs: ['offer'] };
+    await app.manager.sendMessage(session.id, '/offer for a roof', undefined, undefined, picked);
+    await app.settled(index + 1);
+  }
+  const isTold = app.model.turns.map(({ raw }) => raw.includes(inRaw('does not have: "/offer"')));
+  expect(isTold).toEqual([false, true]);
 });
 
 test('a skill without its app is held back until the user runs it anyway', async () => {

@@ -156,6 +156,14 @@ function describeMissingFiles({ options: { missingFiles = [] } }: SessionTurnReq
   return [createOstralContextBlock('missing_files', text)];
 }
 
+/** The composer offers those of the workspace's default folder, and the agent would make up what it is only told by name. */
+function describeLostWorkflows({ lostWorkflows = [] }: SessionTurnRequest): OstralContextBlock[] {
+  if (lostWorkflows.length === 0) return [];
+  const names = lostWorkflows.map((slug) => `"/${slug}"`).join(', ');
+  const text = `The user has picked a workflow that this chat does not have: ${names}. It may belong to another folder, or have been deleted. Tell them so first, and do nothing in its place that they would take for it.`;
+  return [createOstralContextBlock('workflows_missing', text)];
+}
+
 /** Without a chosen folder, a chat works in its own. */
 const folderOf = (session: SessionInstance) =>
   session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
@@ -262,7 +270,7 @@ export async function prepareTurn(
     ...(await currentTask),
     ...lostFolder,
     ...changedFiles,
-    ...(request.takesContext ? describeMissingFiles(request) : []),
+    ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
     ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt)] : []),
     ...changedCards,
     ...(changedRecords?.contextBlocks ?? []),

@@ -17,6 +17,8 @@ export interface SessionTurnRequest extends TurnMessage {
   /** When the user wrote it, where it has waited since. */
   writtenAt?: number | string;
   options: SendMessageOptions;
+  /** The workflows that the user has picked for the message, and that the chat does not have. */
+  lostWorkflows?: string[];
   isHeartbeatSweep: boolean;
   isUnattended: boolean;
   /** False for a wake turn, which only tells the agent of events, and has no telemetry record either. */
