@@ -1,4 +1,3 @@
-import { isMarked } from './is-marked';
 import { selectWholeCells } from './table/copied-cells';
 
 type Undo = () => void;
@@ -13,7 +12,8 @@ export function drawWhileCopied(draw: Draw): Undo {
 }
 
 /** Whether something selected that was far from the view is still being drawn. */
-const isLoading = () => [...document.querySelectorAll('[data-loading]')].some(isMarked);
+const isLoading = (selected: Range) =>
+  [...document.querySelectorAll('[data-loading]')].some((block) => selected.intersectsNode(block));
 
 function copyDrawn(selection: Selection): boolean {
   const undos = [
@@ -36,20 +36,32 @@ function copyDrawn(selection: Selection): boolean {
 /** The browser lets a page copy for five seconds after a key or a click. */
 const MAX_WAIT_MS = 4000;
 
-function copyOnceDrawn(selection: Selection, latest = performance.now() + MAX_WAIT_MS): void {
-  if (selection.isCollapsed) return;
-  if (isLoading() && performance.now() < latest)
-    requestAnimationFrame(() => copyOnceDrawn(selection, latest));
-  else copyDrawn(selection);
+/** Meanwhile the user may have put the caret where they want to paste it. */
+function copyOnceDrawn(
+  selection: Selection,
+  selected: Range,
+  latest = performance.now() + MAX_WAIT_MS,
+): void {
+  if (isLoading(selected) && performance.now() < latest) {
+    requestAnimationFrame(() => copyOnceDrawn(selection, selected, latest));
+    return;
+  }
+  const { anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed } = selection;
+  selection.removeAllRanges();
+  selection.addRange(selected);
+  copyDrawn(selection);
+  if (isCollapsed && anchorNode && focusNode)
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
 /** Fields and editors copy by themselves: what is selected in a field is nothing to the page, and editors handle the event. */
 function copySelection(event: ClipboardEvent): void {
   const selection = getSelection();
   if (!selection || selection.isCollapsed || event.defaultPrevented) return;
-  if (navigator.userActivation.isActive && isLoading()) {
+  const selected = selection.getRangeAt(0).cloneRange();
+  if (navigator.userActivation.isActive && isLoading(selected)) {
     event.preventDefault();
-    copyOnceDrawn(selection);
+    copyOnceDrawn(selection, selected);
   } else if (copyDrawn(selection)) event.preventDefault();
 }
 
