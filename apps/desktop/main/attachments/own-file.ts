@@ -109,6 +109,12 @@ export async function findOwnFile(path: string): Promise<string> {
   return (await findVersions(path)).shown;
 }
 
+/** Whether the user's own file has changed since they attached it, or is gone. */
+export async function hasOtherVersion(path: string): Promise<boolean> {
+  const { changed, gone } = await findVersions(path);
+  return Boolean(changed ?? gone);
+}
+
 /**
  * The same for the user to go on with. Whether their own file is by now a newer version of what they attached, or another
  * document that has taken its name, only they can tell. Nor does anybody know what was last in one that is gone: they, or

@@ -3,6 +3,7 @@ import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, w
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
+import type { FileDragFacet } from '@ostral/host/facets/shell';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -26,12 +27,12 @@ import { registerFileChannels } from './register-file-channels';
 useFreshConfigFolder();
 
 /** Window 1 shows a workspace; any other shows none. */
-function start(paths = {}) {
+function start(paths = {}, fileDrag?: FileDragFacet) {
   const root = tempDir();
   putConfig({ workspaces: [workspaceEntry('w', root)] });
   const host = createMemoryHost();
   registerFileChannels({
-    host: { ...host, app: { ...host.app, paths: { ...host.app.paths, ...paths } } },
+    host: { ...host, fileDrag, app: { ...host.app, paths: { ...host.app.paths, ...paths } } },
     windowManager: { getWorkspaceForWindow: (id) => (id === 1 ? 'w' : undefined) },
   });
   return { host, root, page: host.bridgeFor(1) };
@@ -181,6 +182,22 @@ test("of a result on another disk the chat's copy opens write-protected, and onl
   writeFileSync(own, 'corrected');
   expect(await open(copy)).toEqual([own]);
   expect(await open(only)).toEqual([join(folder, only)]);
+});
+
+test('a drag takes the file itself along, and none where only the user can tell which version they mean', async () => {
+  const dragged: string[] = [];
+  const { host, root, page } = start({}, { start: async (_page, file) => void dragged.push(file) });
+  const own = join(homedir(), 'marks.csv');
+  writeFileSync(own, 'as attached');
+  const { ref } = attachPicture(root, own, 'as attached');
+  page.startSessionFileDrag('s1', ref);
+  await expect.poll(() => dragged).toEqual([own]);
+  await fileClockPasses();
+  writeFileSync(own, 'filled in by the agent');
+  host.desktop.answerNextDialog(['Show as It Is Now']);
+  page.startSessionFileDrag('s1', ref);
+  await expect.poll(() => host.desktop.revealedPaths).toEqual([own]);
+  expect(dragged).toHaveLength(1);
 });
 
 test('a copy stands for a path as long as the file there is the same, and for none that is gone', async () => {

@@ -1,10 +1,11 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { chooseFile, chooseFileToOpen, findFileToShow, findOwnFile } from '../attachments/own-file';
+import { chooseFile, chooseFileToOpen, findFileToShow } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
+import { dragFile } from '../platform/drag-file';
 import { openFile } from '../platform/open-file';
 import { gridThumbnailUrl } from './attachment-thumbnails';
 import { type FileChannelDeps, getWorkspaceRootForEvent } from './file-channel-deps';
@@ -15,7 +16,7 @@ type Call = [sender: Sender, ...args: unknown[]];
 const refArgs = z.tuple([z.string(), z.string()]);
 
 export function registerSessionFileChannels(deps: FileChannelDeps): void {
-  const { channels, shell, fileDrag, thumbnails } = deps.host;
+  const { channels, shell, thumbnails } = deps.host;
 
   function locate([sender, ...args]: Call) {
     const [sessionId, ref] = refArgs.parse(args);
@@ -63,9 +64,8 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
   });
   channels.on('START_SESSION_FILE_DRAG', async (sender, ...args) => {
     try {
-      if (!fileDrag) throw new Error('This host cannot drag files out of a window');
       const { path } = await resolve('start session file drag', [sender, ...args]);
-      await fileDrag.start(sender.id, await findOwnFile(path));
+      await dragFile(deps.host, sender.id, path);
     } catch (error) {
       ipcLog.error('startSessionFileDrag error:', failureMessage(error, 'Unknown error'));
     }

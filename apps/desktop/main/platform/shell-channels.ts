@@ -3,8 +3,9 @@ import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { chooseFile, chooseFileToOpen, findOwnFile } from '../attachments/own-file';
+import { chooseFile, chooseFileToOpen } from '../attachments/own-file';
 import { failureMessage } from '../ipc/failure-message';
+import { dragFile } from './drag-file';
 import { openFile } from './open-file';
 import { resolveAndValidateFilePath } from './validate-file-path';
 
@@ -26,7 +27,7 @@ const guardedPath = (path: unknown) => resolveAndValidateFilePath(z.string().par
 
 /** What pages hand to the operating system: links, and files to open, reveal or drag. */
 export function registerShellChannels(host: Host): void {
-  const { channels, shell, fileDrag } = host;
+  const { channels, shell } = host;
   channels.handle('OPEN_URL', (_sender, received) =>
     explainingFailure('openUrl', 'Failed to open URL', () => {
       const url = z.string().parse(received);
@@ -48,8 +49,7 @@ export function registerShellChannels(host: Host): void {
   );
   channels.on('START_DRAG', async ({ id }, path) => {
     try {
-      if (!fileDrag) throw new Error('Files cannot be dragged out of this kind of window');
-      await fileDrag.start(id, await findOwnFile(await guardedPath(path)));
+      await dragFile(host, id, await guardedPath(path));
     } catch (error) {
       ipcLog.error('startDrag error:', failureMessage(error, 'Unknown error'));
     }
