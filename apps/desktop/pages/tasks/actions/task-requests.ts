@@ -35,7 +35,7 @@ function placeholderFor(input: TaskInput): TodoTask {
   const now = new Date().toISOString();
   return {
     id: newPlaceholderId(),
-    workspaceId: getWorkspaceId() ?? '',
+    workspaceId: input.workspaceId ?? '',
     origin: 'user',
     sourceId: null,
     projectId: input.projectId ?? null,
@@ -55,10 +55,12 @@ function placeholderFor(input: TaskInput): TodoTask {
 
 // Neither request refetches the list: its answer is shown at once, and the main process announces the change.
 
-/** The task shows before the answer, and goes again if it is refused. */
-export async function requestNewTask(input: TaskInput): Promise<IpcResponse<TodoTask>> {
+/** The task shows before the answer, and goes again if it is refused. By default it is for the workspace that is shown. */
+export async function requestNewTask(fields: TaskInput): Promise<IpcResponse<TodoTask>> {
+  const shown = getWorkspaceId() ?? undefined;
+  const input = { workspaceId: shown, ...fields };
   const placeholder = placeholderFor(input);
-  showPlaceholder(placeholder);
+  if (input.workspaceId === shown) showPlaceholder(placeholder);
   const answer = await answerOf(resourceResponse('tasks', 'create', input));
   settlePlaceholder(placeholder.id, answer.ok ? answer.data : undefined);
   return answer;

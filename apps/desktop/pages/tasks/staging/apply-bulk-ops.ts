@@ -4,6 +4,7 @@ import type { BulkNewTask } from '@ostral/core/tasks/bulk-suggestion';
 import type { TodoTask } from '@ostral/core/tasks/task';
 import type { TaskCommand } from '@ostral/core/tasks/task-command';
 import { useDataStore } from '../../stores/data/data-state';
+import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { requestNewTask, requestTaskCommand } from '../actions/task-requests';
 import { parseTime, toIsoTime } from '../model/task-dates';
 import { splitTaskText } from '../model/task-text';
@@ -76,10 +77,14 @@ function undoFor({ kind }: TargetingOp, before: TodoTask): TaskCommand {
   return { action: 'restore', id, ...pick(before, FIELDS[kind]) };
 }
 
-async function createItem({ title, projectId, labelIds, scheduledAt }: BulkNewTask): Promise<ItemResult> {
+async function createItem(
+  { title, projectId, labelIds, scheduledAt }: BulkNewTask,
+  workspaceId: string | undefined,
+): Promise<ItemResult> {
   const text = splitTaskText(title);
   if (!text) return { failure: 'Cannot create a task without a title' };
-  const answer = await requestNewTask({ ...text, projectId, labelIds, ...suggestedTime(scheduledAt) });
+  const placement = { workspaceId, projectId, labelIds, ...suggestedTime(scheduledAt) };
+  const answer = await requestNewTask({ ...text, ...placement });
   return resultOf(answer, (after) => ({
     kind: 'create',
     after,
@@ -126,6 +131,8 @@ export async function applyBulkOpGroup(
   ops: readonly StagedOp[],
   tasks: readonly TodoTask[],
 ): Promise<BulkOutcome & { unapplied: StagedOp[] }> {
+  // The user may go on to another one before the last item.
+  const workspaceId = getWorkspaceId() ?? undefined;
   const listed = new Map(tasks.map((task) => [task.id, task]));
   const failed = new Set<string>();
   const item = (id: string, run: () => Promise<ItemResult>) => async () => {
@@ -136,7 +143,7 @@ export async function applyBulkOpGroup(
   const outcome = await runItems(
     ops.flatMap((op) =>
       op.kind === 'create'
-        ? op.newTasks.map((task) => item(task.clientId, () => createItem(task)))
+        ? op.newTasks.map((task) => item(task.clientId, () => createItem(task, workspaceId)))
         : op.taskIds.map((id) => item(id, () => changeItem(op, id, listed.get(id)))),
     ),
   );

@@ -6,6 +6,7 @@ import { useDataStore } from '../../stores/data/data-state';
 import { dataStore } from '../../stores/data/data-store';
 import { heldAnswer, installMainProcess, settle } from '../../stores/main-process.fixture';
 import { useSessionStore } from '../../stores/session/session-state';
+import { useWorkspaceStore } from '../../stores/workspace/workspace-state';
 import { taskActions } from '../actions/task-actions';
 import { askAgent } from '../agent/ask-agent';
 import { taskRecord } from '../tasks.fixture';
@@ -103,6 +104,22 @@ test('an undo takes back what the plan did where it still stands, and keeps what
     { action: 'update', id: 'rent', projectId: null },
     { action: 'update', id: 'call', scheduledAt: '2027-01-01T09:00:00Z', scheduledAtSource: null },
   ]);
+});
+
+test('the tasks of a plan go into its workspace, also once the user has gone on to another', async () => {
+  const creation = heldAnswer();
+  const main = installMainProcess({ 'tasks.create': creation.answer });
+  useWorkspaceStore.setState({ workspaceId: WORKSPACE });
+  const applied = applyBulkOpGroup(
+    stageOps([{ kind: 'create', newTasks: [{ title: 'a' }, { title: 'b' }] }]),
+    [],
+  );
+  useWorkspaceStore.setState({ workspaceId: 'two' });
+  dataStore.onWorkspaceChange('two');
+  for (const title of ['a', 'b']) await creation.release(ok(taskRecord(title)));
+  expect(await applied).toMatchObject({ succeeded: 2 });
+  expect(main.sent('tasks.create')).toMatchObject(Array(2).fill({ workspaceId: WORKSPACE }));
+  expect(useDataStore.getState().tasks).toEqual([]);
 });
 
 test('the answer to a cancelled request is dropped, and an empty answer ends in the pill', async () => {
