@@ -91,8 +91,10 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   await enable();
   expect(running).toEqual([[app.workspace.id], []]);
   const sent = JSON.stringify(app.model.turns.at(-1));
-  for (const part of ['Offsite', 'I have booked it, see {memoryPath}', inRaw(memory)])
-    expect(sent).toContain(part);
+  const booked =
+    /User, \w{3}, \w{3} \d+: I have booked it, see \{memoryPath\}\\+nAgent, \w{3}, \w{3} \d+: Done\./;
+  expect(sent).toMatch(booked);
+  for (const part of ['Offsite', inRaw(memory)]) expect(sent).toContain(part);
   expect(sent).not.toContain('<!-- @');
   expect(sessions()).toMatchObject([{ hidden: true, hasUnread: true }]);
   expect(completedAt()).toBeDefined();

@@ -4,7 +4,7 @@ import type { SessionEntry, UserEntry } from '@ostral/core/transcript/session-en
 import { expect, test } from 'vitest';
 import { assistantEntry, noticeEntry } from '../sessions/entries.fixture';
 import { SessionSearchIndex } from './session-search-index';
-import { conversationText, extractConversationText } from './transcript-text';
+import { conversationText, extractConversation } from './transcript-text';
 
 const blank = { title: '', preview: '', content: '', cards: '', labels: '' };
 
@@ -115,7 +115,7 @@ test.each(['B\u00fcro', 'Bu\u0308ro', 'buro', 'buero'])(
 test('conversation text has all that is shown, an extract the newest part of it', () => {
   const context = { ...said('context'), isSynthetic: true, shouldQuery: false };
   const entries = [said('oldest'), said('b'.repeat(6000)), context, noticeEntry('n'), said('new')];
-  expect(extractConversationText(entries, 50)).toBe(`${'b'.repeat(47)}…\nnew`);
+  expect(extractConversation(entries, 50)).toMatchObject([{ text: `${'b'.repeat(47)}…` }, { text: 'new' }]);
   expect(conversationText(entries)).toBe(`oldest\n${'b'.repeat(6000)}\nn\nnew`);
 
   const attachment = {

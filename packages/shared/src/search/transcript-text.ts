@@ -80,16 +80,23 @@ export function conversationText(entries: readonly SessionEntry[]): string {
     .normalize('NFC');
 }
 
+interface SaidText {
+  isUser: boolean;
+  /** Absent where the entry has no time. */
+  saidAt?: string | number;
+  text: string;
+}
+
 /** The newest `max` characters of the conversation, in the order in which they were said. Of a message that is cut, its start. */
-export function extractConversationText(entries: readonly SessionEntry[], max: number): string {
-  const pieces: string[] = [];
+export function extractConversation(entries: readonly SessionEntry[], max: number): SaidText[] {
+  const said: SaidText[] = [];
   let room = max;
   for (const entry of entries.toReversed()) {
     if (room <= 0) break;
-    const counts = entry.type === 'assistant' || isUserMessage(entry);
-    const piece = counts ? truncate(entryText(entry), room) : '';
-    if (piece) pieces.push(piece);
-    room -= piece.length;
+    const isUser = isUserMessage(entry);
+    const text = isUser || entry.type === 'assistant' ? truncate(entryText(entry), room) : '';
+    if (text) said.push({ isUser, saidAt: entry.timestamp, text });
+    room -= text.length;
   }
-  return pieces.reverse().join('\n');
+  return said.reverse();
 }

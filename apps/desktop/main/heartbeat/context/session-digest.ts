@@ -2,7 +2,7 @@ import type { Workspace } from '@ostral/core/config/stored-config';
 import { linkToSession } from '@ostral/core/sessions/session-link';
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { extractConversationText } from '@ostral/shared/search/transcript-text';
+import { extractConversation } from '@ostral/shared/search/transcript-text';
 import type { SessionMetadata } from '@ostral/shared/sessions/session-metadata';
 import { listSessionsInSteps } from '@ostral/shared/sessions/storage';
 import type { TranscriptLoadInput } from '../../sessions/store/transcript-loader';
@@ -22,6 +22,17 @@ function isMeaningfulSession({ hidden, messageCount }: SessionMetadata): boolean
   return !hidden && messageCount >= 2;
 }
 
+/**
+ * Without the speaker, the agent's own "I will look again tomorrow" would be a promise of the user's, and without the day that
+ * tomorrow would be counted from today.
+ */
+function describeSaid({ isUser, saidAt, text }: ReturnType<typeof extractConversation>[number]): string {
+  const day =
+    saidAt &&
+    new Date(saidAt).toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' });
+  return `${isUser ? 'User' : 'Agent'}${day ? `, ${day}` : ''}: ${withoutSpecialTags(text)}`;
+}
+
 const lastActiveAt = (session: SessionMetadata) => session.lastMessageAt ?? session.lastUsedAt;
 
 /** One entry for each of the user's latest real conversations, the newest first. */
@@ -37,13 +48,13 @@ export async function buildSessionDigest({
     if (entries.length >= maxSessions) break;
     const { id, sdkSessionId, sdkCwd } = session;
     if (!sdkSessionId) continue;
-    const text = extractConversationText(
+    const said = extractConversation(
       await readTranscript({ workspaceRootPath: workspace.rootPath, sessionId: id, sdkSessionId, sdkCwd }),
       TRANSCRIPT_TRUNCATION_LIMIT,
     );
-    if (text.length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
+    if (said.map(({ text }) => text).join('\n').length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
     entries.push(
-      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${withoutSpecialTags(text)}`,
+      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${said.map(describeSaid).join('\n')}`,
     );
   }
   return entries;
