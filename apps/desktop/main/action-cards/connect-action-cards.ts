@@ -37,7 +37,7 @@ export function connectActionCards(
       const cards = await listCards(workspaceId, OPEN_STATUSES);
       return cards.map(({ sessionId }) => sessionId);
     },
-    listCards: (workspaceId) => listCards(workspaceId),
+    listCards,
     listUserChanges: () => service.listUserChanges(),
     deleteOfSession: (workspaceId, sessionId) =>
       service.deleteOfSession(WorkspaceId.fromUuid(workspaceId), sessionId),

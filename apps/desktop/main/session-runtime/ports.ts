@@ -1,5 +1,6 @@
 import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import type { ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import type { CatalogItem } from '@ostral/core/integrations/search-catalog';
 import type { ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
 import type {
@@ -48,8 +49,8 @@ export interface ActionCardPort {
   resolveAwaitingAuth(workspaceId: string): Promise<unknown>;
   /** The sessions with a card for the user to approve. Rejects when the cards cannot be listed. */
   listDrafters(workspaceId: string): Promise<(string | null)[]>;
-  /** Those that were sent or dismissed too. Rejects when they cannot be listed. */
-  listCards(workspaceId: string): Promise<ActionCard[]>;
+  /** Without `statuses`, those that were sent or dismissed too. Rejects when they cannot be listed. */
+  listCards(workspaceId: string, statuses?: readonly ActionCardStatus[]): Promise<ActionCard[]>;
   /** What the user has changed on the open cards, of all workspaces. */
   listUserChanges(): { id: string; fields: string[]; changedAt: number }[];
   /** Never rejects. */

@@ -410,4 +410,13 @@ test('the real engine drafts a card once its app is connected, and is woken when
     expect.arrayContaining(['action_card_resolution: At one?', 'assistant: It is on its way']),
   );
   expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
+
+  // The fork knows the draft, too, but is not woken. In its own chat, the agent has been told how it ended.
+  const heardOfEnd = async (chat: { id: string }, message: string) => {
+    await app.turn(chat, message);
+    return app.model.turns.at(-1)!.raw.split('no longer wait for the user').length - 1;
+  };
+  expect(await heardOfEnd(fork, 'Does he have it?')).toBe(1);
+  expect(await heardOfEnd(fork, 'Good')).toBe(1);
+  expect(await heardOfEnd(session, 'Thank you')).toBe(0);
 });

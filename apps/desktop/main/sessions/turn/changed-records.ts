@@ -7,7 +7,7 @@ import type { SessionInstance } from '../session-instance';
 const PATIENCE_MS = 2000;
 const MAX_TOLD = 10;
 
-interface RecordNews {
+export interface News {
   contextBlocks: OstralContextBlock[];
   /** Call it once the agent has them. */
   onTold(): void;
@@ -17,7 +17,7 @@ interface RecordNews {
 export async function describeChangedRecords(
   { services, log }: SessionContext,
   session: SessionInstance,
-): Promise<RecordNews> {
+): Promise<News> {
   const known = knownRecordsOf(session);
   const read = async (service: typeof services.tasksService | typeof services.automationService) =>
     service?.readKnown?.(session.workspace.id, known);

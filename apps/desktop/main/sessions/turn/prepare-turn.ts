@@ -23,7 +23,7 @@ import {
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
-import { describeChangedCards } from './changed-cards';
+import { describeChangedCards, describeEndedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
 import { describeChangedRecords } from './changed-records';
 import { describeWait } from './describe-wait';
@@ -218,6 +218,7 @@ export async function prepareTurn(
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
   const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
+  const findingEndedCards = request.takesContext ? describeEndedCards(context, session) : undefined;
   const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
   await findFoldersOf(session);
@@ -264,6 +265,7 @@ export async function prepareTurn(
   if (isFolderLost) reportLostFolder(context, session, folder, request);
   const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
   const changedRecords = await findingRecords;
+  const endedCards = await findingEndedCards;
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
     ...turn.contextBlocks,
@@ -273,10 +275,14 @@ export async function prepareTurn(
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
     ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt)] : []),
     ...changedCards,
+    ...(endedCards?.contextBlocks ?? []),
     ...(changedRecords?.contextBlocks ?? []),
     ...missingServers,
   ];
-  const onTold = changedRecords?.onTold;
+  const onTold = () => {
+    changedRecords?.onTold();
+    endedCards?.onTold();
+  };
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered, onTold };
   request.blockedReason = decline.notice.message;
   emitOstralNotice(context, session, decline.notice);
