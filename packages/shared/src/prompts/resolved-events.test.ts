@@ -59,7 +59,7 @@ test('each event is told once, in order', () => {
       /^The action card you prepared \(gmail_send, c\) was executed on Mar 5, 2026, .*\. The user first changed its message, cc: .* It went without attachments: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
     ),
     expect.not.stringContaining('without attachments'),
-    '[You were awaiting a reply to the card that was sent (gmail_send, c, "Bo - Lunch").]',
+    '[You were awaiting a reply to the card that was sent (gmail_send, c, "Bo - Lunch"). Nothing wakes you for it any more.]',
     '(The awaited-reply window elapsed.)',
     '</resolved_events>',
   ]);

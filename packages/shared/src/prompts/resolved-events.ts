@@ -59,7 +59,8 @@ const MAX_REPLY_CHARS = OSTRAL_CONTEXT_BLOCK_LIMITS.resolved_events - 1000;
 function renderAwaitedReply(row: SystemEntry<'awaited_reply_resolution'>): string {
   const body = row.body?.trim() ? row.body : undefined;
   if (row.outcome === 'timeout')
-    return `[You were awaiting a reply to the card that was sent (${nameCard(row)}).]\n${body ?? '(The awaited-reply window elapsed.)'}`;
+    // Who finds no reply yet would promise to tell the user of it.
+    return `[You were awaiting a reply to the card that was sent (${nameCard(row)}). Nothing wakes you for it any more.]\n${body ?? '(The awaited-reply window elapsed.)'}`;
   return `[A reply landed on the thread you were awaiting (${nameCard(row)}).]\n${body ? quoteText(truncateContextContent(withoutSpecialTags(body), MAX_REPLY_CHARS)) : '(the reply had no readable text body)'}\n\nRead it and decide how to respond.`;
 }
 
