@@ -1,5 +1,6 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
-import { quoteName } from '@ostral/core/text/quoted-text';
+import { taskNotes } from '@ostral/core/tasks/user-updates';
+import { quoteName, withoutSpecialTags } from '@ostral/core/text/quoted-text';
 import { dataOrThrow } from './backend-answer';
 import type { TaskDeps } from './task-deps';
 
@@ -11,16 +12,18 @@ const inNames = (records: { id: string; name: string }[], ids: (string | null)[]
 
 /**
  * What the user can change of a task in the list, for its agent, which would go on with the day that it began with. Only
- * the project or a label tells one client's "December invoice" from another's.
+ * the project or a label tells one client's "December invoice" from another's. The notes too can have grown since, as the
+ * user can have them added to in another chat.
  */
 export async function describeTask(
   { taskApi }: Pick<TaskDeps, 'taskApi'>,
   workspaceId: string,
   taskId: string,
+  { withNotes }: { withNotes: boolean },
 ): Promise<string> {
   const listProjects = (archived: boolean) =>
     dataOrThrow(taskApi.listProjects(workspaceId, archived), 'Failed to list projects');
-  const [{ title, scheduledAt, projectId, labelIds }, active, archived, labels, pending] = await Promise.all([
+  const [task, active, archived, labels, pending] = await Promise.all([
     dataOrThrow(taskApi.fetchTask(taskId), 'Failed to fetch task'),
     listProjects(false),
     listProjects(true),
@@ -30,6 +33,8 @@ export async function describeTask(
       'Failed to list follow-ups',
     ),
   ]);
+  const { title, scheduledAt, projectId, labelIds } = task;
+  const notes = withNotes && withoutSpecialTags(taskNotes(task));
   const date = scheduledAt
     ? `planned for ${inWords(parseDueTime(scheduledAt) ?? scheduledAt)}`
     : 'without a date';
@@ -38,5 +43,5 @@ export async function describeTask(
     // One that is due may be what this is told with.
     .filter((followUp) => followUp.taskId === taskId && Date.parse(followUp.runAt) > Date.now())
     .map(({ id, runAt }) => `${id} (${inWords(runAt)})`);
-  return `In the user's list, your task is now ${quoteName(title)}, ${date}. Its project: ${project}. Its labels: ${inNames(labels, labelIds)}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.`;
+  return `In the user's list, your task is now ${quoteName(title)}, ${date}. Its project: ${project}. Its labels: ${inNames(labels, labelIds)}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.${notes ? ` The same holds for its notes:\n${notes}` : ''}`;
 }

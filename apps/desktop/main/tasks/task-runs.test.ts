@@ -100,7 +100,7 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   await handleSessionCommand(deps, session!.id, { type: 'rename', name: 'Book the barn' });
   expect(await app.taskOf(task.id)).toMatchObject({ title: 'Book the barn' });
   expect(told()).toMatch(
-    /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00/,
+    /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00.* holds for its notes:\\nBy the river\./,
   );
 });
 

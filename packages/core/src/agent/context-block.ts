@@ -14,7 +14,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   unattended: 1_000,
   earlier_runs: 8_000,
   workflows_missing: 2_000,
-  current_task: 1_000,
+  current_task: 16_000,
   open_requests: 16_000,
   missed_message: 1_000,
   cut_short: 1_000,

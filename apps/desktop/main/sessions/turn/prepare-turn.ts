@@ -197,12 +197,17 @@ function reportLostFolder(
 async function describeCurrentTask(
   { services, log }: SessionContext,
   { workspace, todoTaskId }: SessionInstance,
+  { contextBlocks }: StartedTurn,
 ): Promise<OstralContextBlock[]> {
   if (!todoTaskId || !services.describeTask) return [];
-  const description = services.describeTask(workspace.id, todoTaskId).catch((error: unknown) => {
-    log.warn(`Failed to describe task ${todoTaskId}:`, error);
-    return undefined;
-  });
+  // The start of the work, and of a follow-up, brings them along.
+  const withNotes = contextBlocks.every(({ kind }) => kind !== 'task_start');
+  const description = services
+    .describeTask(workspace.id, todoTaskId, { withNotes })
+    .catch((error: unknown) => {
+      log.warn(`Failed to describe task ${todoTaskId}:`, error);
+      return undefined;
+    });
   const text = await withDeadline(description, TASK_WAIT_MS);
   return text ? [createOstralContextBlock('current_task', text)] : [];
 }
@@ -217,7 +222,7 @@ export async function prepareTurn(
   const { turnId, telemetry } = request;
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
-  const currentTask = request.takesContext ? describeCurrentTask(context, session) : [];
+  const currentTask = request.takesContext ? describeCurrentTask(context, session, turn) : [];
   const findingEndedCards = request.takesContext ? describeEndedCards(context, session) : undefined;
   const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
