@@ -63,7 +63,7 @@ export interface ActionCardIntegration<Params extends CardParams = CardParams> {
   routingFields?: readonly string[];
   /** Whether a send that ran out of time can be repeated without sending twice. */
   retryOnTimeoutIsSafe: boolean;
-  /** The time budget of a send; 30 seconds when absent. */
+  /** The time budget of a send without files; 30 seconds when absent. */
   timeoutMs?: number;
   /** Also gets params that no longer validate. */
   present(

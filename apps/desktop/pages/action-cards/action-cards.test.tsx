@@ -344,6 +344,8 @@ test('a second draft of what was just sent goes out only after a confirmation', 
   const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));
   // Each next one, of the pills that are left.
   for (const pill of [0, 0, 1]) {
+    // Over a slow line, the answer to the one before is still to come.
+    now += 100_000;
     fireEvent.click(screen.getAllByRole('button', { expanded: false })[pill]!);
     shortcut();
     await act(settle);

@@ -39,10 +39,10 @@ function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardPar
   return withoutUndefined({ ...params, ...overrides });
 }
 
-/** For so long, a second draft of the same can be taken for the first, whose press seems to have failed. */
+/** For so long after its answer, a second draft of the same can be taken for the first, whose press seems to have failed. */
 const REPEAT_MS = 60_000;
 let lastSend:
-  | (Pick<ActionCard, 'id' | 'kind' | 'accountSlug' | 'params'> & { startedAt: number })
+  | (Pick<ActionCard, 'id' | 'kind' | 'accountSlug' | 'params'> & { answeredAt: number })
   | undefined;
 
 /** Whether this page has just sent the same from another card, or is sending it. */
@@ -51,7 +51,7 @@ export function repeatsLastSend(card: ActionCard, draft: CardParams): boolean {
     lastSend?.kind === card.kind &&
     lastSend.id !== card.id &&
     lastSend.accountSlug === card.accountSlug &&
-    performance.now() - lastSend.startedAt < REPEAT_MS &&
+    performance.now() - lastSend.answeredAt < REPEAT_MS &&
     saysTheSame(lastSend.params, mergeCardParams(card, draft))
   );
 }
@@ -119,7 +119,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
-      lastSend = { id, kind, accountSlug, params, startedAt: performance.now() };
+      lastSend = { id, kind, accountSlug, params, answeredAt: Number.POSITIVE_INFINITY };
       appToast.dismiss(failedSendToast(id));
       const showFailure = (title: string, message: string) => showFailedSend(card, title, message);
       const answer = await runCardCommand(
@@ -128,6 +128,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
         kind,
         showFailure,
       );
+      if (lastSend?.id === id) lastSend.answeredAt = performance.now();
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') {
         const { title, message } = describeSendError(send.sendError);

@@ -9,6 +9,9 @@ import { failureAttributes } from './error-chain';
 import { listAllTools } from './list-all-tools';
 import { OwnedStdioTransport } from './stdio-transport';
 
+/** The longest that a timer takes. The library would give up on a tool after a minute. */
+const NO_LIMIT_MS = 2 ** 31 - 1;
+
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
   | { transport: 'http'; url: string; headers?: Record<string, string> };
@@ -24,7 +27,7 @@ function spanAttributes(config: McpClientConfig): Attributes {
   };
 }
 
-/** The main process's own client of one MCP server. Make one for each check or call, and close it. It sets no time limit. */
+/** The main process's own client of one MCP server. Make one for each check or call, and close it. A tool takes the time that it needs. */
 export class QuelmMcpClient {
   private readonly client = new Client({ name: 'ostral', version: '1.0.0' });
   private readonly transport: Transport;
@@ -74,7 +77,7 @@ export class QuelmMcpClient {
   async callTool(name: string, args: Record<string, unknown>): Promise<CallToolResult> {
     await this.connect();
     const request = { method: 'tools/call', params: { name, arguments: args } } as const;
-    return this.client.request(request, CallToolResultSchema);
+    return this.client.request(request, CallToolResultSchema, { timeout: NO_LIMIT_MS });
   }
 
   async close(): Promise<void> {

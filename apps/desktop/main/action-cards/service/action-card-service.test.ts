@@ -282,6 +282,22 @@ describe('sending', () => {
     expect(instagram.argsOf('instagram_send_message')).toMatchObject([{ attachments: [refs[1]] }]);
   });
 
+  test('waits for a message whose files take long to get over a slow line', async () => {
+    const cards = await startActionCards();
+    const arrival = Promise.withResolvers<object>();
+    const slack = await cards.connect('slack', { tools: { slack_send_message: () => arrival.promise } });
+    const destination = { mode: 'existing_chat', chatId: 'C1' };
+    const card = await cards.draft('slack_send', { destination, message: 'The plans' });
+    await attach(cards, card, newFile('plans.pdf'), 'x'.repeat(2_500_000));
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const sent = cards.run(card, { action: 'send' });
+    await vi.waitFor(() => expect(slack.argsOf('slack_send_message')).toHaveLength(1), WAIT);
+    vi.advanceTimersByTime(70_000);
+    arrival.resolve({ ts: '1.2' });
+    expect(await sent).toMatchObject({ data: { outcome: 'executed' } });
+  });
+
   describe('whose ending is still to be told', () => {
     /** A run of the application. By its clock, a card that is on its way looks like one that a crash has left behind. */
     const startRun = (cards: Cards, isDown: (path: string, init?: RequestInit) => boolean) =>

@@ -4,6 +4,7 @@ import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-repl
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import type { ActionCardIntegration, ExecuteReceipt } from '@ostral/action-cards-core/integration';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
+import { attachmentsOf, uploadTimeMs } from '@ostral/action-cards-core/params/attachments';
 import { existingChatDestinationSchema } from '@ostral/action-cards-core/params/messaging-destination';
 import { resolveWhatsappTarget } from '@ostral/action-cards-core/params/whatsapp-target';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
@@ -27,8 +28,12 @@ export type ExecuteOutcome = { current: ActionCard; isRecorded: boolean } & (
   | { outcome: 'failed'; sendError: SendError }
 );
 
-export function sendBudgetMs(integration: ActionCardIntegration): number {
-  return integration.timeoutMs ?? DEFAULT_TIMEOUT_MS;
+/** Cut off while its files are on their way, a message would never get out over a slow line. */
+export function sendBudgetMs(
+  { timeoutMs = DEFAULT_TIMEOUT_MS }: ActionCardIntegration,
+  { params }: Pick<ActionCard, 'params'>,
+): number {
+  return timeoutMs + uploadTimeMs(attachmentsOf(params));
 }
 
 export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): SendError {
@@ -87,7 +92,7 @@ async function dispatch(
   }
 
   const budget = new AbortController();
-  const cancelTimer = delay(() => budget.abort(), sendBudgetMs(integration));
+  const cancelTimer = delay(() => budget.abort(), sendBudgetMs(integration, claimed));
   try {
     const sent = await integration.onExecute(
       params.data,

@@ -105,7 +105,7 @@ export class RepairPass {
       const integration = integrations.get(card.kind);
       if (!integration || this.executing.has(id) || this.context.endings.has(id)) continue;
       const ageMs = now - card.latestEventCreatedAt.getTime();
-      const cap = sendBudgetMs(integration) + RECONCILE_HEADROOM_MS;
+      const cap = sendBudgetMs(integration, card) + RECONCILE_HEADROOM_MS;
       if (ageMs <= cap) {
         // Another process may still be sending it. If none is, it must not stay like this until the next start.
         setTimeout(() => void this.repeat(workspaceId), cap - Math.max(ageMs, 0) + 1).unref();

@@ -6,6 +6,7 @@ import {
   type AttachmentRef,
   attachmentMetaFilename,
   attachmentRef,
+  uploadTimeMs,
 } from '@ostral/action-cards-core/params/attachments';
 import { fail, type IpcFailure, ok } from '@ostral/contract/envelope';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
@@ -72,7 +73,7 @@ async function upload(path: string, { uploadUrl, contentDisposition, ref }: Slot
       'x-goog-meta-original-mimetype': ref.mimeType,
       'x-goog-content-disposition': contentDisposition,
     },
-    signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS + uploadTimeMs([ref])),
   });
   await requireSuccess(response);
   await response.body?.cancel();
