@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Automation, AutomationRun } from '@ostral/core/automations/automation';
 import type { SessionTrigger } from '@ostral/core/sessions/session-fields';
-import { findFolder } from '@ostral/shared/files/folder-reach';
+import { findFolder, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
@@ -107,7 +107,7 @@ export class AutomationExecutor {
       workspaceId,
       buildRunSessionOptions(automation, run),
     );
-    if (workingDirectory) await findFolder(workingDirectory);
+    if (workingDirectory) await findFolder(workingDirectory, WAKE_MS);
     const skillSlugs = loadAllSkills(store.workspaceRootPath, workingDirectory).map(({ slug }) => slug);
     const prompt = prepareRunPrompt(automation.prompt, skillSlugs);
     sessionManager.setSessionSchedule(sessionId, run.startedAt + SESSION_SCHEDULE_OFFSET_MS);

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SkillsResource } from '@ostral/contract/resources/skills';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
-import { findFolder } from '@ostral/shared/files/folder-reach';
+import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadLibrarySkills } from '@ostral/shared/skills/load-library-skills';
@@ -21,12 +21,22 @@ export function createSkillsHandler({
 }: {
   broadcastInvalidation(resource: 'skills'): void;
 }): ResourceHandlers<SkillsResource> {
+  /** A window asks once for the list, which would lack those of a disk that only had to wake. */
+  async function findLate(folder: string): Promise<void> {
+    await findFolder(folder, WAKE_MS);
+    if (!isOutOfReach(folder)) broadcastInvalidation('skills');
+  }
+
   return {
     list: async (params) => {
       const { workspaceId, workingDirectory } = listParams.parse(params);
       return answer('Failed to load skills', 'retry', async () => {
         const workspace = getWorkspaceByNameOrId(workspaceId);
-        if (workingDirectory) await findFolder(expandPath(workingDirectory));
+        const folder = workingDirectory && expandPath(workingDirectory);
+        if (folder) {
+          await findFolder(folder);
+          if (isOutOfReach(folder)) void findLate(folder);
+        }
         if (workspace) return loadLibrarySkills(workspace.rootPath, workingDirectory);
         ipcLog.error(`skills.list: Workspace not found: ${workspaceId}`);
         return [];

@@ -5,6 +5,9 @@ import { withDeadline } from '@ostral/core/async/with-deadline';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { pathStartsWith } from '../paths/compare-paths';
 
+/** A disk that sleeps takes some seconds to wake. An agent's work is worth that wait, a view is not. */
+export const WAKE_MS = 10_000;
+
 /** Where Macs and Linux put other disks and servers. */
 const MOUNTED = /^\/(?:Volumes|mnt|media\/[^/]+|run\/user\/\d+\/gvfs)\/[^/]+/;
 

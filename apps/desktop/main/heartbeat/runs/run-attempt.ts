@@ -5,7 +5,7 @@ import { HEARTBEAT_SESSION_LABEL, isHeartbeatSession } from '@ostral/core/heartb
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getAllDraftFiles } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts } from '@ostral/shared/config/drafts';
-import { findFolder, isFolderThere } from '@ostral/shared/files/folder-reach';
+import { findFolder, isFolderThere, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { loadWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { adoptSession } from '../../sessions/metadata/adopt-session';
@@ -19,9 +19,6 @@ import {
   heartbeatAttemptSucceeded,
 } from './attempt-result';
 import { watchSession } from './watch-session';
-
-/** A disk that sleeps takes some seconds to wake, and nobody waits for the run. */
-const WAKE_MS = 10_000;
 
 interface AttemptInput {
   workspace: Workspace;

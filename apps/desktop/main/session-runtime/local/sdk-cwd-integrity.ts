@@ -5,7 +5,7 @@ import { toError } from '@ostral/core/errors/error-message';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { makeWorkingFolder } from '@ostral/shared/agent/launch/working-folder';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { findFolder, isFolderThere } from '@ostral/shared/files/folder-reach';
+import { findFolder, isFolderThere, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import type { Logger } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -22,9 +22,6 @@ import {
   localClaudeSdkRuntimeBindingFromSession,
   setLocalClaudeSdkRuntimeBinding,
 } from './runtime-binding';
-
-/** A disk that sleeps takes some seconds to wake. */
-const WAKE_MS = 10_000;
 
 type SdkCwdIntegrity =
   | { status: 'unbound' }

@@ -3,7 +3,7 @@ import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
-import { findFolder } from '@ostral/shared/files/folder-reach';
+import { findFolder, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
@@ -42,7 +42,9 @@ async function loadSkillsFor(
   { message, options }: OutgoingMessage,
 ): Promise<LoadedSkill[]> {
   if (!message.includes('/') && !options.skillSlugs?.length) return [];
-  if (workingDirectory) await findFolder(expandPath(workingDirectory));
+  // Of a workflow that the user has picked, the agent would otherwise hear that there is none.
+  const patienceMs = options.skillSlugs?.length ? WAKE_MS : undefined;
+  if (workingDirectory) await findFolder(expandPath(workingDirectory), patienceMs);
   return loadAllSkills(workspace.rootPath, workingDirectory);
 }
 

@@ -6,12 +6,15 @@ import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setWorkingFolderSource, validateFilePath } from '../../platform/validate-file-path';
+import { createSkillsHandler } from '../../skills/skills-resource';
 import { startSessionManager } from '../session-manager.fixture';
 
 /** A server out of reach: each look at it takes long and finds nothing. A synchronous one holds up the application. */
 const server = vi.hoisted(() => ({
   path: '',
   isSilent: false,
+  /** Before that, it keeps everybody waiting. */
+  wakesAt: 0,
   heldUpBy: [] as string[],
   asked: [] as string[],
 }));
@@ -36,6 +39,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
   const asking =
     <Answer>(look: (path: string) => Promise<Answer>) =>
     async (path: string) => {
+      if (server.wakesAt > Date.now()) await sleep(server.wakesAt - Date.now());
       if (!isOnServer(path)) return look(path);
       server.asked.push(path);
       await sleep(100);
@@ -75,6 +79,29 @@ test('a folder on a server that does not answer holds up only its own chat, whic
   await app.restart();
   await app.manager.getSession(session.id);
   expect(server.heldUpBy).toEqual([]);
+});
+
+test('a workflow on a disk that has to wake first is offered once that has, and there for whoever picks it', async () => {
+  const app = await startSessionManager();
+  mkdirSync(join(server.path, '.claude/skills/cv'), { recursive: true });
+  writeFileSync(
+    join(server.path, '.claude/skills/cv/SKILL.md'),
+    '---\nname: cv\ndescription: Reads a CV\n---\n',
+  );
+  const session = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: server.path });
+  const broadcastInvalidation = vi.fn();
+  const skills = createSkillsHandler({ broadcastInvalidation });
+  const list = () =>
+    skills.list({ workspaceId: app.workspace.id, workingDirectory: server.path, __windowWebContentsId: 1 });
+  server.wakesAt = Date.now() + 3000;
+  expect(JSON.stringify(await list())).not.toContain('Reads a CV');
+  await vi.waitFor(() => expect(broadcastInvalidation).toHaveBeenCalledOnce(), 10_000);
+  expect(JSON.stringify(await list())).toContain('Reads a CV');
+
+  server.wakesAt = Date.now() + 3000;
+  await app.manager.sendMessage(session.id, '/cv of Jo', undefined, undefined, { skillSlugs: ['cv'] });
+  await app.settled(1);
+  expect(app.model.turns.at(-1)?.raw).not.toContain('has picked a workflow that this chat does not have');
 });
 
 test('a link to a file on a server that does not answer holds nothing up, and is not looked for in its folders', async () => {
