@@ -339,6 +339,27 @@ test('a send that fails once the user has gone on names its card until that is c
   expect(sent('sessions.update')).toMatchObject([{ sessionId: 's', command: { type: 'markUnread' } }]);
 });
 
+test('a question about a file that comes once the user has gone on names its card until that is closed', async () => {
+  const toast = vi.spyOn(appToast, 'error');
+  const looking = heldAnswer();
+  const { sent } = installMainProcess({ 'actionCards.listChangedFiles': looking.answer });
+  const offer = { id: AttachmentId.fromUuid(crypto.randomUUID()), filename: 'offer.pdf', sizeBytes: 1 };
+  const message = card('Bo');
+  list({
+    ...message,
+    params: { ...message.params, attachments: [{ ...offer, mimeType: 'application/pdf' }] },
+  });
+  const tray = render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
+  shortcut();
+  shortcut();
+  tray.unmount();
+  await looking.release(ok({ names: ['offer.pdf'], gone: [], forOthers: [] }));
+  expect(toast.mock.calls).toMatchObject([
+    ['Not sent yet: Bo', { description: expect.stringContaining('offer.pdf') }],
+  ]);
+  expect(sent('actionCards.run')).toEqual([]);
+});
+
 test('a second draft of what was just sent goes out only after a confirmation', async () => {
   const from = (accountSlug: string) => card('twice', { accountSlug });
   const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));

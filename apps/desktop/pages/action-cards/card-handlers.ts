@@ -84,7 +84,7 @@ export async function runCardCommand(
 const failedSendToast = (cardId: string) => `failed-send-${cardId}`;
 
 /** The user may have gone on to another card or chat, so this names the card, stays, and makes its chat unread. */
-function showFailedSend(
+export function showFailedSend(
   { id, sessionId, presentation }: ActionCard,
   title: string,
   description: string,

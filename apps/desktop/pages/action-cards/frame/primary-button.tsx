@@ -3,14 +3,14 @@ import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
 import { Check } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { heldRevision, isDoublePress } from '../../ui/double-press';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
-import { repeatsLastSend } from '../card-handlers';
+import { repeatsLastSend, showFailedSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
 import { sendButtonMovedAt } from './card-moves';
 import type { CardSendState } from './card-send-state';
@@ -102,6 +102,13 @@ export function PrimaryButton({
   const inFlight = state.inFlight || isLooking;
   const disabled = primaryDisabled || state.locked || state.switchingAccount || isLooking;
   const shownSince = useShownSince(card, draft, state.switchingAccount);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
 
   function press(pressedAt: number): boolean {
     if (disabled) return false;
@@ -124,6 +131,10 @@ export function PrimaryButton({
   }
 
   function ask(next: Question): void {
+    if (!isShown.current) {
+      showFailedSend(card, 'Not sent yet', `${next.description} Open the draft and send it again.`);
+      return;
+    }
     // Now the question is what has to be read.
     shownSince.current = performance.now();
     setQuestion(next);
