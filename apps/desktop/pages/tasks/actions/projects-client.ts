@@ -44,19 +44,24 @@ async function create(input: NewProject): Promise<TaskProject | undefined> {
   return project;
 }
 
-const update = (projectId: string, command: ProjectCommand) =>
-  dataOrToast(mutateResource('projects', 'update', { projectId, command }), 'Could not update project');
+/** In its own workspace: a begun name is saved as its field goes, when the window may already show another. */
+const update = ({ id: projectId, workspaceId }: TaskProject, command: ProjectCommand) =>
+  dataOrToast(
+    mutateResource('projects', 'update', { workspaceId, projectId, command }),
+    'Could not update project',
+  );
 
 /** What the screens do to a project. Each answers the project, or nothing after telling the user why it failed. */
 export const projectsClient = {
   create,
-  setIcon: (id: string, icon: string | null) => update(id, { type: 'setIcon', icon }),
-  toggleArchived: ({ id, archived }: TaskProject) => update(id, { type: archived ? 'unarchive' : 'archive' }),
+  setIcon: (project: TaskProject, icon: string | null) => update(project, { type: 'setIcon', icon }),
+  toggleArchived: (project: TaskProject) =>
+    update(project, { type: project.archived ? 'unarchive' : 'archive' }),
 
-  async rename(id: string, typed: string) {
+  async rename(project: TaskProject, typed: string) {
     const name = typed.slice(0, MAX_PROJECT_NAME_CHARS);
-    return isNameFree(name, 'Could not rename project', id)
-      ? update(id, { type: 'rename', name })
+    return isNameFree(name, 'Could not rename project', project.id)
+      ? update(project, { type: 'rename', name })
       : undefined;
   },
 
@@ -64,6 +69,6 @@ export const projectsClient = {
 
   createOrRestoreDefault() {
     const existing = findByName(DEFAULT_PROJECT.name);
-    return existing ? update(existing.id, { type: 'unarchive' }) : create(DEFAULT_PROJECT);
+    return existing ? update(existing, { type: 'unarchive' }) : create(DEFAULT_PROJECT);
   },
 };

@@ -25,7 +25,7 @@ export function ProjectSection({ section, moveButtons, children, ...props }: Pro
       label={label}
       count={items.length}
       defaultExpanded={!project?.archived}
-      onRename={project && (async (name) => Boolean(await projectsClient.rename(project.id, name)))}
+      onRename={project && (async (name) => Boolean(await projectsClient.rename(project, name)))}
       leading={
         project ? (
           <ProjectIconButton project={project} size="sm" label={`Change ${label} project icon`} />

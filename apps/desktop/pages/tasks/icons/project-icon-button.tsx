@@ -23,7 +23,7 @@ export function ProjectIconButton({
   const [open, setOpen] = useState(false);
 
   function choose(icon: string | null): void {
-    void projectsClient.setIcon(project.id, icon);
+    void projectsClient.setIcon(project, icon);
     setOpen(false);
   }
 
