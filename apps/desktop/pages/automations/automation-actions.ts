@@ -2,7 +2,7 @@ import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
 import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature-capabilities';
 import { resource } from '../bridge-client/requests';
-import { navigate, navigateToSession, useLocation } from '../routes/navigation';
+import { leaveScreen, navigate, navigateToSession } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { dataStore } from '../stores/data/data-store';
 import { appToast } from '../ui/app-toast';
@@ -54,8 +54,7 @@ export async function deleteAutomation(workspaceId: string, id: string): Promise
   try {
     await resource('automations', 'delete', { workspaceId, id });
     await dataStore.invalidate('automations');
-    // The user may be typing elsewhere by now.
-    if (useLocation.getState().match?.kind === 'automation') navigate({ kind: 'automations' });
+    leaveScreen({ kind: 'automation', automationId: id }, { kind: 'automations' });
   } catch (error) {
     toastFailure('Failed to delete automation', error);
   }

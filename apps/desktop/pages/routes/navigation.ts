@@ -49,6 +49,11 @@ export function navigate(target: WindowRouteMatch | string, origin: RouteOrigin 
   });
 }
 
+/** For a screen whose subject has been deleted. The user may have gone on to another by then, which stays. */
+export function leaveScreen(gone: WindowRouteMatch, next: WindowRouteMatch): void {
+  if (useLocation.getState().route === normalizeWindowRoute(serializeWindowRouteMatch(gone))) navigate(next);
+}
+
 export function navigateToSession(sessionId: string, origin?: RouteOrigin): void {
   navigate({ kind: 'session', sessionId }, origin);
 }

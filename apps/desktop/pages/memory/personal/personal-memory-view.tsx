@@ -2,7 +2,7 @@ import { MEMORY_INDEX_FILE, type MemoryListEntry } from '@ostral/core/memory/mem
 import { Brain } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
-import { navigate } from '../../routes/navigation';
+import { leaveScreen, navigate } from '../../routes/navigation';
 import { useSidebarMemoryFiles } from '../../sidebar/pins/memory-files';
 import { storageKeys } from '../../storage/storage-keys';
 import { Button } from '../../ui/button';
@@ -21,7 +21,7 @@ import { MemoryFileIcon } from './memory-file-icon';
 import { MemoryFileMenu } from './memory-file-menu';
 import { createMemoryFile, fileDraft, listMemoryFiles } from './memory-files';
 
-function select(filename?: string): void {
+function select(filename: string): void {
   navigate({ kind: 'memory', selection: { filename } });
 }
 
@@ -54,7 +54,9 @@ export function PersonalMemoryView({
         onDelete={() =>
           void change(
             'delete',
-            remove().then(() => select()),
+            remove().then(() =>
+              leaveScreen({ kind: 'memory', selection: { filename: file.filename } }, { kind: 'memory' }),
+            ),
           )
         }
       />

@@ -2,7 +2,7 @@ import type { TeamMemory, TeamMemoryInput } from '@ostral/core/account/team-memo
 import { Brain, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
-import { navigate } from '../../routes/navigation';
+import { leaveScreen, navigate } from '../../routes/navigation';
 import { storageKeys } from '../../storage/storage-keys';
 import { useIsOffered } from '../../stores/data/data-hooks';
 import { useActiveWorkspaceId } from '../../stores/workspace/workspace-state';
@@ -22,7 +22,7 @@ import { TeamMemoryEditor } from './team-memory-editor';
 
 const TEAM_INDEX_SLUG = 'TEAM_MEMORY';
 
-function select(teamMemory?: string): void {
+function select(teamMemory: string): void {
   navigate({ kind: 'memory', selection: { teamMemory } });
 }
 
@@ -83,7 +83,9 @@ export function TeamMemoryView({ memories, reload, tabs, selectedSlug }: TeamMem
       onDelete: () =>
         void change(
           'delete',
-          remove().then(() => select()),
+          remove().then(() =>
+            leaveScreen({ kind: 'memory', selection: { teamMemory: slug } }, { kind: 'memory' }),
+          ),
         ),
     };
   }

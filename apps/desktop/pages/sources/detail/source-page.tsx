@@ -3,7 +3,7 @@ import { type IntegrationDetail, sourceNeedsReconnect } from '@ostral/core/integ
 import { format } from 'date-fns';
 import { useEffect } from 'react';
 import { rpc } from '../../bridge-client/requests';
-import { navigate, useLocation } from '../../routes/navigation';
+import { leaveScreen } from '../../routes/navigation';
 import { invalidateResource } from '../../stores/data/data-store';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
@@ -27,7 +27,7 @@ interface SourcePageProps {
 
 const formatSourceTimestamp = (time?: number) => (time ? format(time, 'PPp') : 'Never');
 
-async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise<void> {
+async function disconnect({ workspaceId, id, name }: IntegrationDetail, sourceSlug: string): Promise<void> {
   try {
     await rpc('integrations.disconnect', { workspaceId, id });
   } catch (error) {
@@ -36,8 +36,7 @@ async function disconnect({ workspaceId, id, name }: IntegrationDetail): Promise
   }
   void invalidateResource('integrations');
   appToast.error(`Deleted connected app: ${name}`);
-  // The user may be typing elsewhere by now.
-  if (useLocation.getState().match?.kind === 'source') navigate({ kind: 'sources' });
+  leaveScreen({ kind: 'source', sourceSlug }, { kind: 'sources' });
 }
 
 function InfoRow({ label, value }: { label: string; value: string }) {
@@ -122,7 +121,7 @@ export function SourcePage({ sourceKey, workspaceId, onConnect }: SourcePageProp
         titleMenu={
           <ConnectedAppMenuItems
             menu="dropdown"
-            onDelete={() => void disconnect(source)}
+            onDelete={() => void disconnect(source, sourceKey)}
             onReconnect={
               account && sourceNeedsReconnect(source) ? () => onConnect(slug, account.id) : undefined
             }
