@@ -3,6 +3,7 @@ import { IpcCallError } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { navigateToSession } from '../routes/navigation';
 import { sessionStore } from '../stores/session/session-store';
+import { watchForMove } from '../stores/workspace/watch-for-move';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
 import type { ServerChecks } from './use-server-checks';
@@ -16,10 +17,11 @@ function reportFailure(title: string, error: unknown): void {
 }
 
 async function openSession(failureTitle: string, starting: Promise<{ sessionId: string }>): Promise<void> {
+  const hasMovedOn = watchForMove();
   try {
     const { sessionId } = await starting;
     await sessionStore.ensureSessionMessagesLoaded(sessionId);
-    navigateToSession(sessionId);
+    if (!hasMovedOn()) navigateToSession(sessionId);
   } catch (error) {
     reportFailure(failureTitle, error);
   }

@@ -3,7 +3,8 @@ import type { SessionCommand, SessionCommandResult } from '@ostral/core/sessions
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { resource, rpc } from '../../bridge-client/requests';
-import { navigateToSession, useNavigations } from '../../routes/navigation';
+import { navigateToSession } from '../../routes/navigation';
+import { watchForMove } from '../workspace/watch-for-move';
 import { getWorkspaceId } from '../workspace/workspace-state';
 import { DEFAULT_SESSION_OPTIONS, type SessionComposerOptions } from './composer-options';
 import { type ClientSession, normalizeSession } from './reducer/client-session';
@@ -52,12 +53,10 @@ export async function createSession(
 }
 
 export async function forkAtMessage(handle: string, messageUuid: string): Promise<ClientSession> {
-  const { count } = useNavigations.getState();
+  const hasMovedOn = watchForMove();
   try {
     const fork = adopt(await runCommand(handle, { type: 'forkAtMessage', messageUuid }));
-    // Copying a long chat takes seconds, and the user may be typing in another one by then.
-    const hasMovedOn = useNavigations.getState().count !== count;
-    if (fork.workspaceId === getWorkspaceId() && !hasMovedOn) navigateToSession(fork.id);
+    if (!hasMovedOn()) navigateToSession(fork.id);
     return fork;
   } catch (error) {
     showFailure('Failed to fork session', error, 'Could not fork conversation');

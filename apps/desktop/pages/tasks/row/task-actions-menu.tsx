@@ -16,10 +16,10 @@ import {
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { isTypingTarget } from '../../keyboard/typing';
-import { useNavigations } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
 import { useSessionMeta } from '../../stores/session/session-hooks';
 import { sessionStore } from '../../stores/session/session-store';
+import { watchForMove } from '../../stores/workspace/watch-for-move';
 import {
   DropdownItem,
   DropdownMenu,
@@ -77,12 +77,10 @@ function Entry({
   );
 }
 
-/** A start takes seconds. Who has gone on to something else by then must not find their words in another chat. */
 async function openOnceStarted(starting: Promise<TodoTask | undefined>): Promise<void> {
-  const { count } = useNavigations.getState();
+  const hasMovedOn = watchForMove();
   const task = await starting;
-  if (useNavigations.getState().count === count && !isTypingTarget(document.activeElement))
-    openTaskSession(task);
+  if (!hasMovedOn() && !isTypingTarget(document.activeElement)) openTaskSession(task);
 }
 
 function DueDatePresetItems({ taskId }: { taskId: string }) {
