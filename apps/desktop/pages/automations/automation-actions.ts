@@ -2,9 +2,10 @@ import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput, UpdateAutomationInput } from '@ostral/core/automations/automation-input';
 import { isFeatureCapabilityEnabledFromConfig } from '@ostral/core/gates/feature-capabilities';
 import { resource } from '../bridge-client/requests';
-import { leaveScreen, navigate, navigateToSession } from '../routes/navigation';
+import { leaveScreen, navigate } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { dataStore } from '../stores/data/data-store';
+import { workspaceStore } from '../stores/workspace/workspace-store';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
 import { changesToAutomation } from './editor/automation-form';
@@ -68,7 +69,7 @@ export async function runAutomationNow(workspaceId: string, id: string): Promise
     // The way back is to Tasks, where those are on.
     const { config } = useDataStore.getState();
     const fromKind = isFeatureCapabilityEnabledFromConfig('tasks.home', config) ? 'home' : undefined;
-    const onClick = () => navigateToSession(sessionId, { fromKind });
+    const onClick = () => void workspaceStore.show(workspaceId, { kind: 'session', sessionId }, { fromKind });
     appToast.success('Run started', { id: `automation-run:${id}`, action: { label: 'Open', onClick } });
   } catch (error) {
     toastFailure('Failed to run automation', error);

@@ -17,7 +17,8 @@ export async function openLink(url: string): Promise<void> {
   if (link) {
     // Another workspace's session loads only in a window that shows that workspace.
     const namesWorkspace = useDataStore.getState().workspaces.some(({ id }) => id === link.workspaceId);
-    if (!namesWorkspace || (await workspaceStore.select(link.workspaceId))) navigate(link.route);
+    if (namesWorkspace) await workspaceStore.show(link.workspaceId, link.route);
+    else navigate(link.route);
     return;
   }
   try {

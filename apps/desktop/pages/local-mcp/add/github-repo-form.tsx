@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
-import { navigate } from '../../routes/navigation';
+import { workspaceStore } from '../../stores/workspace/workspace-store';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { Label } from '../../ui/label';
@@ -48,7 +48,8 @@ export function GithubRepoForm({ workspaceId, disabled }: { workspaceId: string;
           duration: Number.POSITIVE_INFINITY,
           action: {
             label: 'Review',
-            onClick: () => navigate({ kind: 'settings-subpage', subpage: 'mcp-servers' }),
+            onClick: () =>
+              void workspaceStore.show(workspaceId, { kind: 'settings-subpage', subpage: 'mcp-servers' }),
           },
         });
       keepFinishedPlan(plan);

@@ -7,7 +7,7 @@ export function browserWaitToastId(requestId: string): string {
 
 /**
  * The toast has no time-out, so it has to go when its wait ends, also when that happens elsewhere.
- * Without `after`, the session itself is gone.
+ * Without `after`, the session itself is gone, or its workspace is no longer shown.
  */
 export function dismissEndedBrowserWaits(before: ClientSession | undefined, after?: ClientSession): void {
   for (const { type, requestId } of before?.pendingUserActionRequests ?? []) {

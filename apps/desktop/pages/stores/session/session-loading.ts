@@ -25,6 +25,8 @@ export function takeLoadToken(): () => boolean {
 
 export function clearTransientState(): void {
   leaveDrafts();
+  // The window no longer hears of them, nor can it show their chats.
+  for (const session of useSessionStore.getState().sessions.values()) dismissEndedBrowserWaits(session);
   generation += 1;
   loads.forget();
   useSessionStore.setState({ ...NO_SESSIONS, isHydrated: false, preconditionFailure: null });

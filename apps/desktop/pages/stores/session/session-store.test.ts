@@ -218,7 +218,10 @@ test('a chat whose only message still waits is not deleted unasked', async () =>
   expect(main.sent('sessions.delete')).toEqual([]);
 });
 
-test('the toast of a browser wait outlasts other events, and goes with its session', async () => {
+test.each([
+  ['its session', 'session_deleted'],
+  ['its workspace, in which alone "Go to chat" leads there', undefined],
+] as const)('the toast of a browser wait outlasts other events, and goes with %s', async (_what, kind) => {
   const { push } = await openWindow({
     'sessions.get': () => {
       const screenshot = { src: '', alt: '' };
@@ -231,7 +234,8 @@ test('the toast of a browser wait outlasts other events, and goes with its sessi
   await sessionStore.ensureSessionMessagesLoaded('a');
   push(delta('Hel'));
   expect(dismiss).not.toHaveBeenCalled();
-  push({ type: 'ostral_update', sessionId: 'a', patch: { kind: 'session_deleted' } });
+  if (kind) push({ type: 'ostral_update', sessionId: 'a', patch: { kind } });
+  else await workspaceStore.select('two');
   expect(dismiss).toHaveBeenCalledExactlyOnceWith('browser-wait-r');
 });
 

@@ -1,8 +1,12 @@
-import { extractSessionIdFromRoute, isAuthWindowRoute } from '@ostral/contract/routes/window-route';
+import {
+  extractSessionIdFromRoute,
+  isAuthWindowRoute,
+  type WindowRouteMatch,
+} from '@ostral/contract/routes/window-route';
 import type { WindowContext } from '@ostral/contract/window-context';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { resolveAvailableRoute } from '../../routes/available-route';
-import { navigate, useLocation } from '../../routes/navigation';
+import { navigate, type RouteOrigin, useLocation } from '../../routes/navigation';
 import { toastFailure } from '../../ui/toast-failure';
 import { useDataStore } from '../data/data-state';
 import { dataStore } from '../data/data-store';
@@ -90,6 +94,11 @@ export const workspaceStore = {
       reportSwitchFailure(error);
       return false;
     }
+  },
+
+  /** Shows a screen of a workspace that the window may have left. */
+  async show(workspaceId: string, screen: WindowRouteMatch | string, origin?: RouteOrigin): Promise<void> {
+    if (await workspaceStore.select(workspaceId)) navigate(screen, origin);
   },
 
   async reconcileFromMain(options?: ApplyOptions): Promise<WindowContext> {
