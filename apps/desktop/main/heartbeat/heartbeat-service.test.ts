@@ -128,6 +128,29 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
   expect([memory, ...bystanders].map((file) => existsSync(file))).toEqual([false, true, true]);
 });
 
+test('the heartbeat hears what a chat is still at work on, and what the user has stopped there', async () => {
+  const { app, enable } = await startHeartbeat();
+  app.model.script(text('The venue is free. '.repeat(10)));
+  const offsite = await app.create({ name: 'Offsite' });
+  await app.turn(offsite, 'Plan the offsite');
+  await app.manager.flushAllSessions();
+  const answer = Promise.withResolvers<void>();
+  app.model.script(stall(answer.promise), stall(answer.promise), text('All quiet.'));
+  await app.manager.sendMessage(offsite.id, 'Cancel the hotel');
+  await eventually(() => expect(app.model.turns).toHaveLength(2));
+  await app.manager.cancelProcessing(offsite.id);
+  await app.settled(2);
+  await app.manager.sendMessage(offsite.id, 'Write to the hotel');
+  await eventually(() => expect(app.model.turns).toHaveLength(3));
+  await enable();
+  const [digest] = /<recent_sessions>.*<.recent_sessions>/.exec(app.model.turns.at(-1)!.raw) ?? [];
+  expect(digest).toMatch(
+    /still at work.*: Cancel the hotel\\nUser: \(stopped the agent\)\\nUser, .*: Write to the hotel\\n</,
+  );
+  answer.resolve();
+  await app.settled(4);
+});
+
 test('the next briefing leaves the earlier ones read, and in the list if the user has begun to answer', async () => {
   const { app, enable, service, sessions } = await startHeartbeat();
   const run = () => service.requestImmediateHeartbeatRun([app.workspace.id]);

@@ -10,10 +10,12 @@ import { parseAskUserQuestionInput } from '@ostral/core/tools/ask-user-question'
 import { parseAskUserQuestionAnswers } from '@ostral/core/tools/ask-user-question-answers';
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { toolCallsOf } from '@ostral/core/transcript/entry-blocks';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { INTERRUPTION_NOTICE } from '../sessions/transcript/interruption';
 
 function entryText(entry: SessionEntry): string {
   if (entry.type !== 'system') return visibleSessionEntryText(entry);
@@ -80,6 +82,12 @@ export function conversationText(entries: readonly SessionEntry[]): string {
     .normalize('NFC');
 }
 
+/** What was asked before it is not unfinished work. */
+const isStoppedHere = (entry: SessionEntry) =>
+  isSystemSubtypeEntry(entry, 'ostral_notice') &&
+  entry.level === INTERRUPTION_NOTICE.level &&
+  entry.message === INTERRUPTION_NOTICE.message;
+
 interface SaidText {
   isUser: boolean;
   /** Absent where the entry has no time. */
@@ -93,8 +101,10 @@ export function extractConversation(entries: readonly SessionEntry[], max: numbe
   let room = max;
   for (const entry of entries.toReversed()) {
     if (room <= 0) break;
-    const isUser = isUserMessage(entry);
-    const text = isUser || entry.type === 'assistant' ? truncate(entryText(entry), room) : '';
+    const isStop = isStoppedHere(entry);
+    const isUser = isStop || isUserMessage(entry);
+    const whole = isStop ? '(stopped the agent)' : entryText(entry);
+    const text = isUser || entry.type === 'assistant' ? truncate(whole, room) : '';
     if (text) said.push({ isUser, saidAt: entry.timestamp, text });
     room -= text.length;
   }

@@ -16,6 +16,7 @@ export interface DigestInput {
   workspace: Pick<Workspace, 'id' | 'rootPath'>;
   maxSessions: number;
   readTranscript(input: TranscriptLoadInput): Promise<readonly SessionEntry[]>;
+  isAtWork(sessionId: string): boolean;
 }
 
 function isMeaningfulSession({ hidden, messageCount }: SessionMetadata): boolean {
@@ -40,6 +41,7 @@ export async function buildSessionDigest({
   workspace,
   maxSessions,
   readTranscript,
+  isAtWork,
 }: DigestInput): Promise<string[]> {
   const stored = await listSessionsInSteps(workspace.rootPath);
   const sessions = stored.filter(isMeaningfulSession).sort((a, b) => lastActiveAt(b) - lastActiveAt(a));
@@ -53,8 +55,10 @@ export async function buildSessionDigest({
       TRANSCRIPT_TRUNCATION_LIMIT,
     );
     if (said.map(({ text }) => text).join('\n').length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
+    // What it has yet to answer would pass for unfinished, and the user would get two drafts of one mail.
+    const state = isAtWork(id) ? ', and its agent is still at work: leave what it was asked to it' : '';
     entries.push(
-      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))})\n${said.map(describeSaid).join('\n')}`,
+      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))}${state})\n${said.map(describeSaid).join('\n')}`,
     );
   }
   return entries;

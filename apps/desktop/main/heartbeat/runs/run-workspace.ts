@@ -5,6 +5,7 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { classifyErrorCategory } from '../../analytics/classifiers';
 import { findUsedRuns } from '../../sessions/metadata/used-runs';
+import { isSessionActive } from '../../sessions/session-activity';
 import { buildHeartbeatContext } from '../context/build-context';
 import { fetchConnectedApps } from '../context/connected-apps';
 import { loadHeartbeatSchedulerState, recordHeartbeatRunCompleted } from '../schedule/scheduler-state';
@@ -42,6 +43,10 @@ async function prepareRun(
     readTranscript: async (input) => {
       const { store } = sessionManager.context;
       return (await store.readHydratedProductTranscript({ ...input, isForText: true })).entries;
+    },
+    isAtWork(sessionId) {
+      const session = sessionManager.context.sessions.resolve(sessionId);
+      return session ? isSessionActive(session) : false;
     },
     backendFetch,
     lastRunAt: loadHeartbeatSchedulerState().get(workspace.id)?.lastCompletedRunAt,
