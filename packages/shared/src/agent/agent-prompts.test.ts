@@ -49,11 +49,12 @@ test('a preference is replaced only by an agent that was just told what stands t
 test('a sub-agent has the rules that protect the user and all that they, their team and the workspace have laid down, and what it was told the other agents are told first, too', async () => {
   const [rootPath, folder] = [tempDir(), tempDir()];
   writeFiles(rootPath, { 'CLAUDE.md': 'Never name Berg to others' });
-  const { model, turn, lastRequest } = await startAgent({
+  const { agent, model, turn, lastRequest } = await startAgent({
     workspace: { id: 'workspace', rootPath },
     session: { id: 'session-1', workingDirectory: folder, sdkCwd: folder },
     getTeamMemories: () => [{ slug: 'terms', name: 'Our terms', description: null, content: 'Net 30' }],
   });
+  agent.setSourceServers({}, { 'gmail-2': 'ada@home.example' });
   updatePreferences({ notes: 'Vegan' });
   const memory = `${'Term\n'.repeat(200)}Last term`;
   writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: memory });
@@ -82,6 +83,7 @@ test('a sub-agent has the rules that protect the user and all that they, their t
   expect(rules).toContain('Last term\\n</memory_continued>');
   expect(rules).toContain('Our terms (`terms`)');
   expect(rules).toContain('Never name Berg to others');
+  expect(rules).toMatch(/DATE AND TIME.*gmail-2: ada@home\.example.*<working_directory>/);
 });
 
 test('a title comes from the small model, which is offered no tools', async () => {

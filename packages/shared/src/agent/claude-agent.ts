@@ -53,7 +53,7 @@ import { OneTurnCompletions } from './one-turn-completions';
 import { PinnedPreferences } from './pinned-preferences';
 import { buildCanUseTool } from './requests/can-use-tool';
 import { UserRequests } from './requests/user-requests';
-import { buildSDKUserMessages, contextIn } from './turn-messages';
+import { buildSDKUserMessages, buildStandardBlocks, contextIn } from './turn-messages';
 import { createTurnPolicyState, recordTurnPolicyTelemetry } from './turn-policy/turn-policy';
 import { logTurnStep } from './turn-timing';
 import { createIdleTimeoutConnectivityProbe } from './watchdog/connectivity-probe';
@@ -452,6 +452,10 @@ export class ClaudeAgent {
     const hookContext = () => ({
       knownFiles,
       messageContext: this.messageContext,
+      standardContext: () =>
+        buildStandardBlocks(config, this.accountLabels)
+          .map(({ content }) => content)
+          .join('\n'),
       promptOptions: () => systemPromptOptions(config, pinnedPreferencesPrompt),
       tellTime: () => this.tellTime(),
       workspaceRootPath: config.workspace.rootPath,

@@ -1,5 +1,5 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk';
-import { createOstralContextBlock } from '@ostral/core/agent/context-block';
+import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import {
   getLeadingSlashCommandName,
   guardLeadingSlash,
@@ -28,6 +28,20 @@ function asClientComposed(message: SDKUserMessage): SDKUserMessage {
   return message.isSynthetic ? message : { ...message, client_composed: true };
 }
 
+/** What holds for each message: the time, the accounts and the working directory. */
+export function buildStandardBlocks(
+  config: BackendConfig,
+  accountLabels: Record<string, string>,
+): OstralContextBlock[] {
+  followSystemTimezone();
+  return buildUserMessageContextBlocks({
+    now: new Date(),
+    workspaceRootPath: config.workspace.rootPath,
+    session: config.session && { ...config.session, workingDirectory: sessionWorkingDirectory(config) },
+    accountsBlock: formatAccountLabels(accountLabels),
+  });
+}
+
 function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
   const {
     text,
@@ -44,13 +58,7 @@ function compile(turn: UserTurn, config: BackendConfig): SDKUserMessage[] {
       throw new Error('Ostral model context cannot be attached to SDK slash-command invocations');
     return [textToSDKMessage(text.trim(), userMessageUuid)];
   }
-  followSystemTimezone();
-  const standardBlocks = buildUserMessageContextBlocks({
-    now: new Date(),
-    workspaceRootPath: config.workspace.rootPath,
-    session: config.session && { ...config.session, workingDirectory: sessionWorkingDirectory(config) },
-    accountsBlock: formatAccountLabels(turn.accountLabels),
-  });
+  const standardBlocks = buildStandardBlocks(config, turn.accountLabels);
   const isCommand = isSlashCommand(text, skills, hasAttachments);
   const input = buildModelDispatchInput({
     humanText: isCommand ? text : guardLeadingSlash(text),

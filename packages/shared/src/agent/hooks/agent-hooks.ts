@@ -22,6 +22,8 @@ const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PRE
 interface HookContext extends PreToolUseContext {
   /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
   messageContext: string;
+  /** What holds for each message: the time, the accounts and the working directory, as they are now. */
+  standardContext(): string;
   /** By which the agent was told what the user and others have laid down. */
   promptOptions(): SystemPromptOptions;
   /** What the time is, where the agent was last told so a while ago. */
@@ -99,6 +101,8 @@ export function buildAgentHooks(
   // Each apart: of a long text the engine shows only the beginning, and names a file that has all of it.
   const tellSubAgents = [
     getSubAgentRules,
+    // Of two mailboxes, it would else search either.
+    () => getContext().standardContext(),
     ...STANDING_PROMPTS.map((read) => () => read(getContext().promptOptions())),
   ].map(tellSubAgent);
   const noteFile: HookCallback = async (input) => {
