@@ -48,7 +48,7 @@ export async function transcribeDictationAudioWithBackend(
   const response = await backendFetch('/api/v1/egress/dictation/transcribe', {
     method: 'POST',
     body: form,
-    signal: AbortSignal.timeout(egressClientTimeoutMs('dictation')),
+    signal: AbortSignal.timeout(egressClientTimeoutMs('dictation', audio.length)),
   });
   const body = await response.text();
   if (!response.ok) throw new Error(parseBackendError(response.status, body || response.statusText));

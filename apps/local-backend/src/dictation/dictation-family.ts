@@ -1,4 +1,4 @@
-import { EGRESS_UPSTREAM_TIMEOUT_MS } from '@ostral/core/agent/egress-timeouts';
+import { egressUpstreamTimeoutMs } from '@ostral/core/agent/egress-timeouts';
 import { z } from 'zod';
 import type { Family } from '../family';
 import { ApiError } from '../http/api-error';
@@ -17,13 +17,14 @@ export const dictationFamily: Family = {
     app.post('/api/v1/egress/dictation/transcribe', async (c) => {
       const upstream = upstreams.require('speech', 'Transcription');
       const form = await c.req.formData().catch(() => undefined);
-      if (!(form?.get('file') instanceof File))
+      const recording = form?.get('file');
+      if (!(recording instanceof File))
         throw new ApiError(400, 'invalid_request', 'Send the recording in the form field "file".');
 
       const answer = await askUpstream(c, upstream, {
         service: 'The speech service',
         body: form,
-        timeoutMs: EGRESS_UPSTREAM_TIMEOUT_MS.dictation,
+        timeoutMs: egressUpstreamTimeoutMs('dictation', recording.size),
       });
       const { data } = transcript.safeParse(answer);
       if (!data)

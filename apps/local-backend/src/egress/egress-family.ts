@@ -1,4 +1,4 @@
-import { EGRESS_UPSTREAM_TIMEOUT_MS } from '@ostral/core/agent/egress-timeouts';
+import { egressUpstreamTimeoutMs } from '@ostral/core/agent/egress-timeouts';
 import { parseVapiCallRequest, vapiCallSchema } from '@ostral/core/phone/call-request';
 import type { Context } from 'hono';
 import { z } from 'zod';
@@ -15,12 +15,12 @@ const SERVICES = {
   research: {
     feature: 'Research',
     service: 'The research service',
-    timeoutMs: EGRESS_UPSTREAM_TIMEOUT_MS.fiber,
+    timeoutMs: egressUpstreamTimeoutMs('fiber'),
   },
   images: {
     feature: 'Image generation',
     service: 'The image service',
-    timeoutMs: EGRESS_UPSTREAM_TIMEOUT_MS.image,
+    timeoutMs: egressUpstreamTimeoutMs('image'),
   },
   calls: { feature: 'Managed calling', service: 'The call service', timeoutMs: CALLS_TIMEOUT_MS },
 };

@@ -3,8 +3,6 @@ import { z } from 'zod';
 import type { CardParams } from '../action-card';
 
 const MIB = 1024 * 1024;
-/** Of a slow line, such as a hotel's. */
-const UPLOAD_BYTES_PER_SECOND = 50_000;
 const MIME_TYPE = /^[a-z0-9][\w!#$&^.+-]*\/[a-z0-9][\w!#$&^.+-]*$/i;
 
 export interface AttachmentLimits {
@@ -52,12 +50,6 @@ export type AttachmentRef = z.infer<typeof attachmentRef>;
 
 export function attachmentsOf({ attachments }: CardParams): AttachmentRef[] {
   return attachmentRef.array().safeParse(attachments).data ?? [];
-}
-
-/** How long files may be on their way, beyond what the request would take without them. */
-export function uploadTimeMs(files: readonly Pick<AttachmentRef, 'sizeBytes'>[]): number {
-  const bytes = files.reduce((total, { sizeBytes }) => total + sizeBytes, 0);
-  return Math.ceil((bytes / UPLOAD_BYTES_PER_SECOND) * 1000);
 }
 
 export function attachmentsSchemaFor({ maxCount, maxTotalBytes, maxPerFileBytes }: AttachmentLimits) {

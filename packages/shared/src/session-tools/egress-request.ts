@@ -63,8 +63,9 @@ export async function askEgressService(
   sessionId: string,
   path: string,
   init: RequestInit,
+  recordingBytes?: number,
 ): Promise<EgressAnswer> {
-  const timeoutMs = egressClientTimeoutMs(service.family);
+  const timeoutMs = egressClientTimeoutMs(service.family, recordingBytes);
   const outcome = await callEgress(getSessionBackendFetch(sessionId), path, init, timeoutMs);
   switch (outcome.kind) {
     case 'answered':

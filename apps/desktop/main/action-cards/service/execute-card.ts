@@ -4,7 +4,7 @@ import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-repl
 import type { ActionCardExecuteError } from '@ostral/action-cards-core/card-errors';
 import type { ActionCardIntegration, ExecuteReceipt } from '@ostral/action-cards-core/integration';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
-import { attachmentsOf, uploadTimeMs } from '@ostral/action-cards-core/params/attachments';
+import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
 import { existingChatDestinationSchema } from '@ostral/action-cards-core/params/messaging-destination';
 import { resolveWhatsappTarget } from '@ostral/action-cards-core/params/whatsapp-target';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
@@ -12,6 +12,7 @@ import type { SendError } from '@ostral/action-cards-core/send-error';
 import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { delay } from '@ostral/core/async/delay';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { uploadTimeMs } from '@ostral/core/files/upload-time';
 import { type CardRef, sendWithRetry } from './card-backend';
 import { listChangedFiles, renewFiles, withRenewedFiles } from './renew-files';
 import type { SendEnding } from './send-endings';
@@ -33,7 +34,7 @@ export function sendBudgetMs(
   { timeoutMs = DEFAULT_TIMEOUT_MS }: ActionCardIntegration,
   { params }: Pick<ActionCard, 'params'>,
 ): number {
-  return timeoutMs + uploadTimeMs(attachmentsOf(params));
+  return timeoutMs + uploadTimeMs(...attachmentsOf(params).map(({ sizeBytes }) => sizeBytes));
 }
 
 export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): SendError {

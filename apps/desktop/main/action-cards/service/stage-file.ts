@@ -6,10 +6,10 @@ import {
   type AttachmentRef,
   attachmentMetaFilename,
   attachmentRef,
-  uploadTimeMs,
 } from '@ostral/action-cards-core/params/attachments';
 import { fail, type IpcFailure, ok } from '@ostral/contract/envelope';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { uploadTimeMs } from '@ostral/core/files/upload-time';
 import { ActionCardId, WorkspaceId } from '@ostral/ids/kinds';
 import { recordError, recordWarning } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
@@ -73,7 +73,7 @@ async function upload(path: string, { uploadUrl, contentDisposition, ref }: Slot
       'x-goog-meta-original-mimetype': ref.mimeType,
       'x-goog-content-disposition': contentDisposition,
     },
-    signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS + uploadTimeMs([ref])),
+    signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS + uploadTimeMs(ref.sizeBytes)),
   });
   await requireSuccess(response);
   await response.body?.cancel();

@@ -50,7 +50,7 @@ test('a note is rewritten only after the agent has read what it says now', async
 test.each([
   [{ exitCode: 1, stderr: 'Not authorized (-1743)' }, 'allow Ostral to control Notes'],
   [{ exitCode: 1, stderr: 'Can’t get folder "Taxes (2024)". (-1728)' }, 'object not found'],
-  [{ exitCode: null, timedOut: true }, 'timed out after 20s'],
+  [{ exitCode: null, timedOut: true }, 'timed out after 20s. A change may still go through'],
   [{ exitCode: null }, 'failed with no stderr output'],
   [{ stdout: record('1') }, 'expected 8 fields, got 1'],
 ])('%j is a failure', async (result, text) => {

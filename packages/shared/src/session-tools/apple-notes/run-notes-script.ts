@@ -2,13 +2,16 @@ import type { CommandRunner } from '../../process/command-runner';
 
 const SCRIPT_TIMEOUT_MS = 20_000;
 
+/** Notes goes on with what it was asked, as when it has only just been opened. A second try could add the same again. */
+const MAY_BE_DONE = 'A change may still go through: read the notes before you make it again.';
+
 const OSA_ERRORS = new Map([
   [
     '-1743',
     'Not authorized to control Apple Notes. Open System Settings > Privacy & Security > Automation and allow Ostral to control Notes.',
   ],
   ['-1728', 'Apple Notes object not found (e.g. note ID or folder does not exist).'],
-  ['-1712', 'Apple Notes AppleScript timed out.'],
+  ['-1712', `Apple Notes AppleScript timed out. ${MAY_BE_DONE}`],
 ]);
 
 export interface ScriptHost {
@@ -30,7 +33,8 @@ export async function runAppleNotesScript({ platform, run }: ScriptHost, script:
     input: script,
     timeoutMs: SCRIPT_TIMEOUT_MS,
   });
-  if (timedOut) throw new Error(`Apple Notes AppleScript timed out after ${SCRIPT_TIMEOUT_MS / 1000}s`);
+  if (timedOut)
+    throw new Error(`Apple Notes AppleScript timed out after ${SCRIPT_TIMEOUT_MS / 1000}s. ${MAY_BE_DONE}`);
   if (exitCode !== 0) throw new Error(interpretOsaError(stderr));
   return stdout;
 }

@@ -1,7 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { sleep } from '@ostral/core/async/delay';
+import { readBody, startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { tempDir } from '@ostral/testkit/temp-dir';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { setSessionImageModel } from '../session-image-model';
 import { openEgressSession, openSession } from '../session-tools.fixture';
 
@@ -84,6 +86,24 @@ test('audio goes as a typed form, and silence is a failure', async () => {
     text: 'No speech detected in the audio.',
     isError: true,
   });
+});
+
+test('a long recording has the time that it takes to get over a slow line', async () => {
+  const { call, backend } = await openEgressSession();
+  const line = await startLoopbackServer(async (request, response) => {
+    await readBody(request);
+    await sleep(1500);
+    response.end(JSON.stringify({ text: 'Hello' }));
+  });
+  onTestFinished(line.close);
+  backend.setUpstreams({ speech: { url: line.url } });
+  const recording = fileNamed('meeting.m4a');
+  writeFileSync(recording, Buffer.alloc(20_000_000));
+  // A hundred times as fast.
+  const startTimeout = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => startTimeout(ms / 100));
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(await call('transcribe_audio', { file_path: recording })).toEqual({ text: 'Hello', isError: false });
 });
 
 test('a missing service or sign-in is said plainly', async () => {

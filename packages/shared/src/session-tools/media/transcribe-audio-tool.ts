@@ -49,10 +49,8 @@ async function handleTranscribeAudio(
     TRANSCRIPTION,
     scope.sessionId,
     '/api/v1/egress/dictation/transcribe',
-    {
-      method: 'POST',
-      body,
-    },
+    { method: 'POST', body },
+    audio.size,
   );
   if (!answer.ok) return errorResult(answer.error);
   const transcript = isRecord(answer.data) && trimmedText(answer.data.text);
