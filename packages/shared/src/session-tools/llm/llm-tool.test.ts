@@ -88,18 +88,17 @@ test('an answer that was cut off does not pass for a whole one', async () => {
   });
 });
 
-test('a long answer with thinking is streamed', async () => {
+test('an answer with thinking is streamed', async () => {
   const model = await connectModel();
   model.intercept(() => [thinking('Hm'), text('Yes')]);
   const answer = await (await openSession()).call('call_llm', {
     prompt: 'a',
     model: 'SONNET',
     thinking: true,
-    maxTokens: 64_000,
     temperature: 0,
   });
   expect(answer.text).toBe('<thinking>\nHm\n</thinking>\n\nYes');
-  expect(model.requests[0]?.body).toMatchObject({ stream: true, max_tokens: 74_000, temperature: 1 });
+  expect(model.requests[0]?.body).toMatchObject({ stream: true, max_tokens: 14_096, temperature: 1 });
 });
 
 test('Opus thinks without a budget', async () => {

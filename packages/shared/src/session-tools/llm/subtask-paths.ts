@@ -18,8 +18,8 @@ import { LlmCallError, type LlmInput, type OutputSchema } from './llm-input';
 
 const DEFAULT_OUTPUT_TOKENS = 4096;
 const DEFAULT_THINKING_BUDGET = 10_000;
-/** A longer answer is streamed: an idle connection would be dropped before it is complete. */
-const MAX_UNSTREAMED_TOKENS = 16_000;
+/** A longer answer is streamed: a busy model can take more than the five minutes after which an idle connection is dropped. */
+const MAX_UNSTREAMED_TOKENS = 8000;
 const REQUEST_TIMEOUT_MS = 10 * 60 * 1000;
 const STRUCTURED_OUTPUT_TOOL = 'structured_output';
 const CUT_OFF_ADVICE = 'Raise maxTokens, or ask for less in one call.';
