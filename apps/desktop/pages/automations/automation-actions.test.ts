@@ -1,8 +1,9 @@
 import { ok } from '@ostral/contract/envelope';
+import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
 import { expect, test } from 'vitest';
 import { useLocation } from '../routes/navigation';
 import { heldAnswer, installMainProcess } from '../stores/main-process.fixture';
-import { deleteAutomation, showAutomation } from './automation-actions';
+import { deleteAutomation, saveAutomationFromEditor, showAutomation } from './automation-actions';
 
 test('the list takes the place of a deleted automation, but not of the one that the user has opened since', async () => {
   const deletion = heldAnswer();
@@ -15,6 +16,21 @@ test('the list takes the place of a deleted automation, but not of the one that 
     showAutomation(opened);
     await deletion.release(ok(null));
     await deleted;
+    expect(useLocation.getState().route).toBe(route);
+  }
+});
+
+test('a new automation shows itself, but not to a user who has gone on by then', async () => {
+  const creation = heldAnswer();
+  installMainProcess({ 'automations.create': creation.answer });
+  for (const [visited, route] of [
+    [undefined, '/automations/new'],
+    ['b', '/automations/b'],
+  ] as const) {
+    const saved = saveAutomationFromEditor('w', undefined, {} as CreateAutomationInput);
+    if (visited) showAutomation(visited);
+    await creation.release(ok({ id: 'new' }));
+    await saved;
     expect(useLocation.getState().route).toBe(route);
   }
 });

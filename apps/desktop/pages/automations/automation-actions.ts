@@ -5,6 +5,7 @@ import { resource } from '../bridge-client/requests';
 import { leaveScreen, navigate } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { dataStore } from '../stores/data/data-store';
+import { watchForMove } from '../stores/workspace/watch-for-move';
 import { workspaceStore } from '../stores/workspace/workspace-store';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
@@ -26,13 +27,14 @@ export async function saveAutomationFromEditor(
   shown: Automation | undefined,
   input: CreateAutomationInput,
 ): Promise<void> {
+  const hasMovedOn = watchForMove();
   try {
     const saved = await (shown
       ? storeEdited(workspaceId, shown, input)
       : resource('automations', 'create', { workspaceId, input }));
     // The list has to know the automation before the route names it.
     await dataStore.invalidate('automations');
-    showAutomation(saved.id);
+    if (!hasMovedOn()) showAutomation(saved.id);
   } catch (error) {
     toastFailure('Failed to save automation', error);
     throw error;

@@ -2,6 +2,7 @@ import type { TaskProject } from '@ostral/core/tasks/project';
 import { useMemo } from 'react';
 import { navigate } from '../../routes/navigation';
 import { useDataStore } from '../../stores/data/data-state';
+import { watchForMove } from '../../stores/workspace/watch-for-move';
 import { CollapsibleSection } from '../../ui/collapsible-section';
 import { projectsClient } from '../actions/projects-client';
 import { chooseProjectEmoji } from '../icons/choose-project-emoji';
@@ -33,8 +34,9 @@ export function ProjectsDashboard() {
 
   async function createProject(name: string): Promise<boolean> {
     const icon = chooseProjectEmoji(name, new Set(active.map((project) => project.icon)));
+    const hasMovedOn = watchForMove();
     const project = await projectsClient.create({ name, icon });
-    if (project) navigate({ kind: 'project', projectId: project.id });
+    if (project && !hasMovedOn()) navigate({ kind: 'project', projectId: project.id });
     return project !== undefined;
   }
 
