@@ -423,6 +423,20 @@ test('no message overtakes an earlier one, whose files may still be on their way
   expect(main.sent('session.deleteDraft')).toHaveLength(1);
 });
 
+test('a new chat keeps what was typed for it, and does not show in the workspace that the user has gone on to', async () => {
+  const creation = heldAnswer();
+  const main = await openWindow({ 'sessions.create': creation.answer });
+  navigate('/skills');
+  void sessionStore.openNewChat();
+  useOpeningChat.getState().shown!.draft = { input: 'For one', attachments: [] };
+  await workspaceStore.select('two');
+  expect(useOpeningChat.getState().shown).toBeUndefined();
+  await creation.release(ok(sessionRecord('new')));
+  expect(useLocation.getState().route).toBe('/skills');
+  window.dispatchEvent(new Event('blur'));
+  expect(main.sent('session.setDraft').at(-1)).toEqual({ sessionId: 'new', text: 'For one' });
+});
+
 test('a message whose files are still being stored at a stop is given back', async () => {
   const stored = Promise.withResolvers<StoredAttachment>();
   const main = await openWindow({}, { storeAttachment: () => stored.promise });

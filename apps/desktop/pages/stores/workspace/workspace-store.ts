@@ -10,6 +10,7 @@ import { navigate, type RouteOrigin, useLocation } from '../../routes/navigation
 import { toastFailure } from '../../ui/toast-failure';
 import { useDataStore } from '../data/data-state';
 import { dataStore } from '../data/data-store';
+import { endPassingComposer } from '../session/open-new-chat';
 import { useSessionStore } from '../session/session-state';
 import { sessionStore } from '../session/session-store';
 import { useTodoExpansionStore } from '../session/todo-expansion-store';
@@ -49,6 +50,8 @@ async function applyWorkspaceContext(
   const shown = useLocation.getState();
   if (workspaceId !== getWorkspaceId()) {
     void sessionStore.dismissPreconditionFailure();
+    // What is typed from now on is not for a chat of the last one.
+    endPassingComposer();
     sessionStore.clearTransientState();
     useTodoExpansionStore.getState().setExpandedTodoId(null);
     hydration = undefined;
