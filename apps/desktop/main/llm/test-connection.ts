@@ -28,6 +28,9 @@ async function tryOAuthToken(
   slug: string,
   { accessToken, migrationRequired }: LlmTokenRefreshResult,
 ): Promise<LlmOutcome> {
+  // One that was refused is gone by now.
+  if (!accessToken && (await getCredentialManager().hasLlmCredentials(slug, 'oauth')))
+    return refused('The sign-in could not be renewed. Check your internet connection and try again.');
   if (!accessToken) return signedOut(slug, migrationRequired?.message);
   const client = createAnthropicClient({ kind: 'authToken', value: accessToken });
   persistNativeAnthropicContextWindows(

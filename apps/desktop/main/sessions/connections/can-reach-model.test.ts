@@ -1,7 +1,9 @@
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clearConnectionAuthFailed, isConnectionAuthFailed } from '../../llm/auth-failed';
+import { testConnection } from '../../llm/test-connection';
 import { addConnection } from '../../session-runtime/runtime.fixture';
 import { startSessionManager } from '../session-manager.fixture';
 
@@ -52,4 +54,25 @@ test.each([
   showNotification.mockClear();
   expect([await manager.canReachModel(id), await manager.canReachModel(id)]).toEqual([false, false]);
   expect(showNotification).toHaveBeenCalledTimes(isReachable ? 1 : 0);
+});
+
+test.each([
+  ['cannot be asked', undefined, false],
+  ['refuses it', { error: 'invalid_grant' }, true],
+])('a subscription whose token has run out, and whose provider %s', async (_case, refusal, isRefused) => {
+  const provider = await startLoopbackServer((_, response) =>
+    refusal ? response.writeHead(400).end(JSON.stringify(refusal)) : response.destroy(),
+  );
+  onTestFinished(() => provider.close());
+  vi.stubEnv('OSTRAL_CLAUDE_OAUTH_CLIENT_ID', 'client');
+  for (const host of ['WEB', 'PLATFORM', 'CONSOLE'])
+    vi.stubEnv(`OSTRAL_CLAUDE_OAUTH_${host}_URL`, provider.url);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { manager, create } = await startSessionManager();
+  await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
+  await getCredentialManager().setLlmOAuth('max', { accessToken: 'old', refreshToken: 'once', expiresAt: 1 });
+  const { id } = await create({ llmConnection: 'max' });
+  expect([await manager.canReachModel(id), isConnectionAuthFailed('max')]).toEqual([false, isRefused]);
+  expect((await testConnection('max', '')).success).toBe(false);
+  expect(isConnectionAuthFailed('max')).toBe(isRefused);
 });

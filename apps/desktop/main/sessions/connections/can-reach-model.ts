@@ -3,6 +3,7 @@ import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection'
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
 import { isConnectionAuthFailed, markConnectionAuthFailed } from '../../llm/auth-failed';
 import { findAuthError } from '../../llm/connection-status';
@@ -30,7 +31,12 @@ async function askProvider(
     if (managedAuthResult?.type === 'refresh_failed') return {};
     const { ANTHROPIC_API_KEY: key, ANTHROPIC_AUTH_TOKEN: token, CLAUDE_CODE_OAUTH_TOKEN: oauthToken } = env;
     const secret = key || token || oauthToken;
-    if (!secret) return { status: REFUSED };
+    if (!secret) {
+      // A token that could not be renewed for want of a line is still there. One that was refused is not.
+      const { slug, authType } = connection;
+      const isKept = authType === 'oauth' && (await getCredentialManager().hasLlmCredentials(slug, authType));
+      return isKept ? {} : { status: REFUSED };
+    }
     await createAnthropicClient(
       { kind: key ? 'apiKey' : 'authToken', value: secret },
       env.ANTHROPIC_BASE_URL,
