@@ -129,7 +129,7 @@ test('turning a workspace on runs it with a digest of its chats, and a reset kee
 });
 
 test('the heartbeat hears what a chat is still at work on, and what the user has stopped there', async () => {
-  const { app, enable } = await startHeartbeat();
+  const { app, enable, service } = await startHeartbeat();
   app.model.script(text('The venue is free. '.repeat(10)));
   const offsite = await app.create({ name: 'Offsite' });
   await app.turn(offsite, 'Plan the offsite');
@@ -149,6 +149,15 @@ test('the heartbeat hears what a chat is still at work on, and what the user has
   );
   answer.resolve();
   await app.settled(4);
+
+  const options = ['2', '9'].map((label) => ({ label, description: '' }));
+  const questions = [{ question: 'For how many?', header: 'Guests', options, multiSelect: false }];
+  app.model.script(toolUse('AskUserQuestion', { questions }), text('All quiet.'));
+  await app.manager.sendMessage(offsite.id, 'Book dinner');
+  await eventually(() => expect(offsite.pendingUserActionRequests).toHaveLength(1));
+  await service.requestImmediateHeartbeatRun([app.workspace.id]);
+  expect(app.model.turns.at(-1)?.raw).toContain('once the user has answered it there');
+  await app.manager.cancelProcessing(offsite.id);
 });
 
 test('the next briefing leaves the earlier ones read, and in the list if the user has begun to answer', async () => {

@@ -12,11 +12,18 @@ const MEANINGFUL_TRANSCRIPT_MIN_CHARS = 100;
 /** The end of a chat tells what is settled, and what is still to do. */
 const TRANSCRIPT_TRUNCATION_LIMIT = 2000;
 
+/** What it has yet to answer would pass for unfinished, and the user would get two drafts of one mail. */
+const STATES = {
+  working: ', and its agent is still at work: leave what it was asked to it',
+  waiting: ', and its agent goes on with what it was asked once the user has answered it there',
+};
+
 export interface DigestInput {
   workspace: Pick<Workspace, 'id' | 'rootPath'>;
   maxSessions: number;
   readTranscript(input: TranscriptLoadInput): Promise<readonly SessionEntry[]>;
-  isAtWork(sessionId: string): boolean;
+  /** Undefined for a chat at rest. */
+  stateOf(sessionId: string): keyof typeof STATES | undefined;
 }
 
 function isMeaningfulSession({ hidden, messageCount }: SessionMetadata): boolean {
@@ -41,7 +48,7 @@ export async function buildSessionDigest({
   workspace,
   maxSessions,
   readTranscript,
-  isAtWork,
+  stateOf,
 }: DigestInput): Promise<string[]> {
   const stored = await listSessionsInSteps(workspace.rootPath);
   const sessions = stored.filter(isMeaningfulSession).sort((a, b) => lastActiveAt(b) - lastActiveAt(a));
@@ -55,10 +62,9 @@ export async function buildSessionDigest({
       TRANSCRIPT_TRUNCATION_LIMIT,
     );
     if (said.map(({ text }) => text).join('\n').length < MEANINGFUL_TRANSCRIPT_MIN_CHARS) continue;
-    // What it has yet to answer would pass for unfinished, and the user would get two drafts of one mail.
-    const state = isAtWork(id) ? ', and its agent is still at work: leave what it was asked to it' : '';
+    const state = stateOf(id);
     entries.push(
-      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))}${state})\n${said.map(describeSaid).join('\n')}`,
+      `## ${linkToSession(workspace.id, session)} [id: ${id}] (${formatTimeAgo(lastActiveAt(session))}${state ? STATES[state] : ''})\n${said.map(describeSaid).join('\n')}`,
     );
   }
   return entries;

@@ -1,6 +1,7 @@
 import type { Span } from '@opentelemetry/api';
 import type { Workspace } from '@ostral/core/config/stored-config';
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
+import { isWaitingForUser } from '@ostral/core/sessions/waiting-for-user';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { classifyErrorCategory } from '../../analytics/classifiers';
@@ -44,9 +45,10 @@ async function prepareRun(
       const { store } = sessionManager.context;
       return (await store.readHydratedProductTranscript({ ...input, isForText: true })).entries;
     },
-    isAtWork(sessionId) {
+    stateOf(sessionId) {
       const session = sessionManager.context.sessions.resolve(sessionId);
-      return session ? isSessionActive(session) : false;
+      if (!session || !isSessionActive(session)) return undefined;
+      return isWaitingForUser(session.pendingUserActionRequests) ? 'waiting' : 'working';
     },
     backendFetch,
     lastRunAt: loadHeartbeatSchedulerState().get(workspace.id)?.lastCompletedRunAt,
