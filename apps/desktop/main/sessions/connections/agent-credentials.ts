@@ -118,7 +118,10 @@ export function reinitializeAuth(
   );
 }
 
-/** The first interruption forces a refresh. A second one before any turn completes marks the connection as failed. */
+/**
+ * An interruption forces a refresh. One that follows a refresh, before any turn completes, marks the connection as failed.
+ * Where nothing could be refreshed, as without a line, nobody has refused anything.
+ */
 export function handleConnectionAuthInterrupted(context: SessionContext, connectionSlug: string): void {
   const { log, connectionAuthRecoveryAttempts } = context;
   if (connectionAuthRecoveryAttempts.has(connectionSlug)) {
@@ -128,14 +131,16 @@ export function handleConnectionAuthInterrupted(context: SessionContext, connect
     markConnectionAuthFailed(connectionSlug);
     return;
   }
-  connectionAuthRecoveryAttempts.add(connectionSlug);
   log.info(`[Auth] Refreshing credentials after Claude Max interruption for connection ${connectionSlug}`);
   // The engines of other chats renew their token themselves.
   const invalidate = (reason: string) =>
     invalidateAgentsForConnection(context, connectionSlug, reason, { sparesWork: true });
   invalidate('claude_max_auth_interrupted');
   reinitializeAuth(context, connectionSlug, { forceRefresh: true })
-    .then(() => invalidate('claude_max_auth_refreshed'))
+    .then((token) => {
+      if (token) connectionAuthRecoveryAttempts.add(connectionSlug);
+      invalidate('claude_max_auth_refreshed');
+    })
     .catch((error: unknown) =>
       log.warn(`[Auth] Failed to refresh credentials for ${connectionSlug}: ${toErrorMessage(error)}`),
     );

@@ -68,11 +68,15 @@ test.each([
   for (const host of ['WEB', 'PLATFORM', 'CONSOLE'])
     vi.stubEnv(`OSTRAL_CLAUDE_OAUTH_${host}_URL`, provider.url);
   onTestFinished(() => void vi.unstubAllEnvs());
-  const { manager, create } = await startSessionManager();
+  const { manager, create, turn } = await startSessionManager();
   await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
   await getCredentialManager().setLlmOAuth('max', { accessToken: 'old', refreshToken: 'once', expiresAt: 1 });
-  const { id } = await create({ llmConnection: 'max' });
-  expect([await manager.canReachModel(id), isConnectionAuthFailed('max')]).toEqual([false, isRefused]);
+  const session = await create({ llmConnection: 'max' });
+  expect([await manager.canReachModel(session.id), isConnectionAuthFailed('max')]).toEqual([
+    false,
+    isRefused,
+  ]);
   expect((await testConnection('max', '')).success).toBe(false);
+  for (const text of ['Good morning', 'Are you there?']) await turn(session, text);
   expect(isConnectionAuthFailed('max')).toBe(isRefused);
 });
