@@ -9,9 +9,6 @@ import { failureAttributes } from './error-chain';
 import { listAllTools } from './list-all-tools';
 import { OwnedStdioTransport } from './stdio-transport';
 
-/** The longest that a timer takes. The library would give up on a tool after a minute. */
-const NO_LIMIT_MS = 2 ** 31 - 1;
-
 export type McpClientConfig =
   | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
   | { transport: 'http'; url: string; headers?: Record<string, string> };
@@ -27,7 +24,7 @@ function spanAttributes(config: McpClientConfig): Attributes {
   };
 }
 
-/** The main process's own client of one MCP server. Make one for each check or call, and close it. A tool takes the time that it needs. */
+/** The main process's own client of one MCP server. Make one for each check or call, and close it. */
 export class QuelmMcpClient {
   private readonly client = new Client({ name: 'ostral', version: '1.0.0' });
   private readonly transport: Transport;
@@ -72,12 +69,17 @@ export class QuelmMcpClient {
 
   /**
    * A result that the server marks as an error is returned, not thrown. So is one that breaks the tool's own output
-   * schema: the library's `callTool` would report it like a refused call, although the tool has run.
+   * schema: the library's `callTool` would report it like a refused call, although the tool has run. The library gives up on
+   * a tool after a minute, unless `timeout` says otherwise.
    */
-  async callTool(name: string, args: Record<string, unknown>): Promise<CallToolResult> {
+  async callTool(
+    name: string,
+    args: Record<string, unknown>,
+    options?: { timeout?: number },
+  ): Promise<CallToolResult> {
     await this.connect();
     const request = { method: 'tools/call', params: { name, arguments: args } } as const;
-    return this.client.request(request, CallToolResultSchema, { timeout: NO_LIMIT_MS });
+    return this.client.request(request, CallToolResultSchema, options);
   }
 
   async close(): Promise<void> {

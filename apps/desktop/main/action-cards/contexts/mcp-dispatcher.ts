@@ -10,12 +10,15 @@ import { buildManagedMcpServers } from '../../integrations/managed-sources';
 import { classifyResult, classifyThrown, isAnswerLost } from './mcp-outcomes';
 
 const TIMED_OUT = err({ class: 'timeout' });
+/** The longest that a timer takes. */
+const NO_LIMIT_MS = 2 ** 31 - 1;
 
 export interface DispatcherOptions {
   authProvider: Pick<AuthProvider, 'resolveCredential'>;
   backendUrl: string;
   /** The bare UUID. */
   workspaceId: string;
+  /** Ends a call, which otherwise has a minute: an answer that got lost with the line never comes. */
   signal?: AbortSignal;
 }
 
@@ -72,7 +75,7 @@ async function callTool(
     // A connection that came up after the time was over must not carry a send that is already reported.
     if (signal?.aborted) return TIMED_OUT;
     isDispatched = true;
-    return classifyResult(await client.callTool(tool, args));
+    return classifyResult(await client.callTool(tool, args, { timeout: signal && NO_LIMIT_MS }));
   } catch (error) {
     // To report a lost answer as a network failure would invite a retry, and so a second send.
     return isDispatched && isAnswerLost(error) ? TIMED_OUT : err(classifyThrown(error));

@@ -1,5 +1,5 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startActionCards } from '../../action-cards.fixture';
 
 const chat = (chatId: string) => ({ mode: 'existing_chat', chatId });
@@ -145,6 +145,21 @@ test.each([
     expect(await refreshed()).toMatch(/Please cancel it.*Bo, Cy/);
   },
 );
+
+test('a card still shows its conversation where the first answer got lost with the line', async () => {
+  let reads = 0;
+  const cards = await start('slack_send', {
+    slack_get_conversation: () => (++reads === 1 ? new Promise(() => {}) : { conversationLabel: '#launch' }),
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const card = await cards.draft('slack_send', { destination: chat('C1') });
+  await vi.waitFor(() => expect(reads).toBe(1), 5000);
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(reads).toBe(2), 5000);
+  vi.useRealTimers();
+  await cards.becomes(card, { context: { conversationLabel: '#launch' } });
+});
 
 test('those who wrote last do not pass for the name of a chat, and a name that the service gave is told apart', async () => {
   const cards = await start('telegram_send', {
