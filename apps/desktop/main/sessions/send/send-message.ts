@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
-import type { SendMessageOptions } from '@ostral/core/sessions/pending-input';
+import type { PendingInput, SendMessageOptions } from '@ostral/core/sessions/pending-input';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { findFolder, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
@@ -31,21 +31,36 @@ import { enforceSkillPreconditions } from './skill-preconditions';
 import { trackMessageSubmitted } from './submission-analytics';
 
 const TASK_UPDATE_WAIT_MS = 2000;
+/** Sooner, a message that is shown as waiting would only flicker. */
+const MISSED_AFTER_MS = 500;
 
 function isProgrammaticSend(options: SendMessageOptions): boolean {
   return Boolean(options.internalCaller || options.modelContextBlocks);
 }
 
-/** Skills are read from disk, so only for a message that can name one. */
+/**
+ * Skills are read from disk, so only for a message that can name one. Where the disk has to wake first, the message takes its
+ * place in the queue: the user would miss it, and a quit would lose it.
+ */
 async function loadSkillsFor(
-  { workspace, workingDirectory }: SessionInstance,
-  { message, options }: OutgoingMessage,
-): Promise<LoadedSkill[]> {
-  if (!message.includes('/') && !options.skillSlugs?.length) return [];
-  // Of a workflow that the user has picked, the agent would otherwise hear that there is none.
-  const patienceMs = options.skillSlugs?.length ? WAKE_MS : undefined;
-  if (workingDirectory) await findFolder(expandPath(workingDirectory), patienceMs);
-  return loadAllSkills(workspace.rootPath, workingDirectory);
+  context: SessionContext,
+  session: SessionInstance,
+  outgoing: OutgoingMessage,
+): Promise<{ skills: LoadedSkill[]; queued?: PendingInput }> {
+  const { workspace, workingDirectory } = session;
+  const { message, options, replaces } = outgoing;
+  let { queued } = outgoing;
+  if (!message.includes('/') && !options.skillSlugs?.length) return { skills: [], queued };
+  if (workingDirectory) {
+    // Of a workflow that the user has picked, the agent would otherwise hear that there is none.
+    const patienceMs = options.skillSlugs?.length ? WAKE_MS : undefined;
+    const looked = findFolder(expandPath(workingDirectory), patienceMs).then(() => true);
+    const isMissed = !replaces && !isProgrammaticSend(options);
+    if (isMissed && !(await withDeadline(looked, MISSED_AFTER_MS)))
+      queued ??= await queueSessionPendingInput(context, session, outgoing);
+    await looked;
+  }
+  return { skills: loadAllSkills(workspace.rootPath, workingDirectory), queued };
 }
 
 function buildTurnRequest(
@@ -167,17 +182,17 @@ async function acceptMessage(
 async function admitMessage(
   context: SessionContext,
   session: SessionInstance,
-  outgoing: OutgoingMessage,
+  sent: OutgoingMessage,
 ): Promise<SendResult & { turn?: SessionTurnRequest }> {
   const { events } = context;
-  const { queued } = outgoing;
   // A message that is held back would go with the chat, too.
-  if (!isProgrammaticSend(outgoing.options)) {
+  if (!isProgrammaticSend(sent.options)) {
     session.userWroteAt = context.monotonic();
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
-    adoptSession(context, session, outgoing.options);
+    adoptSession(context, session, sent.options);
   }
-  const skills = await loadSkillsFor(session, outgoing);
+  const { skills, queued } = await loadSkillsFor(context, session, sent);
+  const outgoing = { ...sent, queued };
   const unmet = await enforceSkillPreconditions(context, session, outgoing, skills);
   if (unmet) {
     if (queued) takePendingInput(context, session, queued);

@@ -93,14 +93,16 @@ export async function queueSessionPendingInput(
   context: SessionContext,
   session: SessionInstance,
   outgoing: OutgoingMessage,
-): Promise<void> {
-  replaceQueue(context, session, [...session.pendingInputs, toPendingInput(context, outgoing)]);
+): Promise<PendingInput> {
+  const queued = toPendingInput(context, outgoing);
+  replaceQueue(context, session, [...session.pendingInputs, queued]);
   context.services.trackEvent('desktop_chat_message_queued', {
     session_id: session.id,
     workspace_id: session.workspace.id,
     queue_depth: session.pendingInputs.length,
   });
   await context.flushSession(session.id);
+  return queued;
 }
 
 /** For a message that the user has yet to decide on. Resolves once it is on disk, where it outlives a quit and a crash. */

@@ -99,8 +99,11 @@ test('a workflow on a disk that has to wake first is offered once that has, and 
   expect(JSON.stringify(await list())).toContain('Reads a CV');
 
   server.wakesAt = Date.now() + 3000;
-  await app.manager.sendMessage(session.id, '/cv of Jo', undefined, undefined, { skillSlugs: ['cv'] });
+  const sent = app.manager.sendMessage(session.id, '/cv of Jo', undefined, undefined, { skillSlugs: ['cv'] });
+  await vi.waitFor(() => expect(session.pendingInputs).toMatchObject([{ content: '/cv of Jo' }]), 2000);
+  await sent;
   await app.settled(1);
+  expect(session.pendingInputs).toEqual([]);
   expect(app.model.turns.at(-1)?.raw).not.toContain('has picked a workflow that this chat does not have');
 });
 
