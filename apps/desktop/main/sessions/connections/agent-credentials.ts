@@ -1,6 +1,7 @@
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { markConnectionAuthFailed } from '../../llm/auth-failed';
 import type { CredentialOptions } from '../../session-runtime/auth/connection-env';
@@ -119,8 +120,8 @@ export function reinitializeAuth(
 }
 
 /**
- * An interruption forces a refresh. One that follows a refresh, before any turn completes, marks the connection as failed.
- * Where nothing could be refreshed, as without a line, nobody has refused anything.
+ * An interruption forces a refresh. The next one, before any turn completes, marks the connection as failed, unless the token
+ * can still be refreshed: then there was no line, and nobody has refused anything.
  */
 export function handleConnectionAuthInterrupted(context: SessionContext, connectionSlug: string): void {
   const { log, connectionAuthRecoveryAttempts } = context;
@@ -137,8 +138,10 @@ export function handleConnectionAuthInterrupted(context: SessionContext, connect
     invalidateAgentsForConnection(context, connectionSlug, reason, { sparesWork: true });
   invalidate('claude_max_auth_interrupted');
   reinitializeAuth(context, connectionSlug, { forceRefresh: true })
-    .then((token) => {
-      if (token) connectionAuthRecoveryAttempts.add(connectionSlug);
+    .then(async (token) => {
+      // One that was refused is gone by now.
+      const stored = await getCredentialManager().getLlmOAuth(connectionSlug);
+      if (token || !stored?.refreshToken) connectionAuthRecoveryAttempts.add(connectionSlug);
       invalidate('claude_max_auth_refreshed');
     })
     .catch((error: unknown) =>

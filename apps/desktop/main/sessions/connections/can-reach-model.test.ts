@@ -72,11 +72,13 @@ test.each([
   await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
   await getCredentialManager().setLlmOAuth('max', { accessToken: 'old', refreshToken: 'once', expiresAt: 1 });
   const session = await create({ llmConnection: 'max' });
+  for (const text of ['Good morning', 'Are you there?']) await turn(session, text);
+  expect(isConnectionAuthFailed('max')).toBe(isRefused);
+  clearConnectionAuthFailed('max');
   expect([await manager.canReachModel(session.id), isConnectionAuthFailed('max')]).toEqual([
     false,
     isRefused,
   ]);
   expect((await testConnection('max', '')).success).toBe(false);
-  for (const text of ['Good morning', 'Are you there?']) await turn(session, text);
   expect(isConnectionAuthFailed('max')).toBe(isRefused);
 });
