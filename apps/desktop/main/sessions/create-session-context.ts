@@ -104,6 +104,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
         storedAttachments: queued.storedAttachments,
         options: { ...queued.options, priority },
         writtenAt: queued.queuedAt,
+        writtenIn: queued.folder,
         queued,
       }),
   };

@@ -5,7 +5,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   folder_missing: 2_000,
   changed_files: 30_000,
   missing_files: 2_000,
-  waited: 1_000,
+  waited: 2_000,
   changed_cards: 4_000,
   changed_records: 8_000,
   accounts: 16_000,

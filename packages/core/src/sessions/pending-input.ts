@@ -36,6 +36,8 @@ export interface PendingInput {
   id: string;
   content: string;
   queuedAt: number;
+  /** The one that the user had chosen for the chat by then. */
+  folder?: string;
   priority?: SendPriority;
   storedAttachments?: StoredAttachment[];
   options?: SendMessageOptions;

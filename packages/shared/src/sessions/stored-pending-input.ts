@@ -13,7 +13,7 @@ export function toStoredPendingInput(input: PendingInput): StoredPendingInput {
     priority: input.priority ?? 'next',
     queuedAt: input.queuedAt,
     ...(input.storedAttachments?.length ? { storedAttachments: input.storedAttachments } : {}),
-    ...pickDefined(input, ['options', 'isHeld']),
+    ...pickDefined(input, ['folder', 'options', 'isHeld']),
   };
 }
 
@@ -23,7 +23,15 @@ export function fromStoredPendingInput(stored: StoredPendingInput): PendingInput
     ? stored.content.map((block) => (block.type === 'text' ? (block.text ?? '') : '')).join('')
     : stored.content;
   return {
-    ...pickDefined(stored, ['id', 'queuedAt', 'priority', 'storedAttachments', 'options', 'isHeld']),
+    ...pickDefined(stored, [
+      'id',
+      'queuedAt',
+      'folder',
+      'priority',
+      'storedAttachments',
+      'options',
+      'isHeld',
+    ]),
     content,
   };
 }

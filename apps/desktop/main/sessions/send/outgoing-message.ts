@@ -20,6 +20,8 @@ export interface OutgoingMessage {
   replaces?: string;
   /** When the user wrote it, where it has waited since. */
   writtenAt?: number | string;
+  /** The folder that they had chosen for the chat by then. */
+  writtenIn?: string;
   /** Its place in the queue, which it keeps until it has become a row. */
   queued?: PendingInput;
 }

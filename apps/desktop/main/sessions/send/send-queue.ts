@@ -75,6 +75,7 @@ async function dispatchPendingInput(
 
 function toPendingInput(
   context: SessionContext,
+  session: SessionInstance,
   { message, storedAttachments, options }: OutgoingMessage,
 ): PendingInput {
   const { priority = 'next', ...kept } = options;
@@ -82,6 +83,7 @@ function toPendingInput(
     id: generateMessageId(),
     content: message,
     queuedAt: context.monotonic(),
+    ...(session.workingDirectory && { folder: session.workingDirectory }),
     priority,
     ...(storedAttachments?.length ? { storedAttachments } : {}),
     ...(Object.keys(kept).length > 0 && { options: kept }),
@@ -94,7 +96,7 @@ export async function queueSessionPendingInput(
   session: SessionInstance,
   outgoing: OutgoingMessage,
 ): Promise<PendingInput> {
-  const queued = toPendingInput(context, outgoing);
+  const queued = toPendingInput(context, session, outgoing);
   replaceQueue(context, session, [...session.pendingInputs, queued]);
   context.services.trackEvent('desktop_chat_message_queued', {
     session_id: session.id,
@@ -111,7 +113,7 @@ export async function holdInQueue(
   session: SessionInstance,
   outgoing: OutgoingMessage,
 ): Promise<PendingInput> {
-  const held = { ...(outgoing.queued ?? toPendingInput(context, outgoing)), isHeld: true };
+  const held = { ...(outgoing.queued ?? toPendingInput(context, session, outgoing)), isHeld: true };
   const queue = outgoing.queued ? session.pendingInputs : [...session.pendingInputs, held];
   replaceQueue(
     context,

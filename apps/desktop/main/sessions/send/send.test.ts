@@ -12,9 +12,11 @@ import { watchEngines } from '@ostral/testkit/engines';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { apiError, inRaw, stall, text, toolUse } from '@ostral/testkit/scripted-model';
+import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { storeAttachmentToDisk } from '../../attachments/store-attachment';
+import { updateWorkingDirectory } from '../metadata/session-settings';
 import { readStoredTranscript } from '../read-stored-transcript';
 import type { SessionInstance } from '../session-instance';
 import { connectedApps, eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
@@ -223,6 +225,22 @@ test('the agent hears when a message was written that another has overtaken', as
   const places = parts.map((part) => told.lastIndexOf(part));
   expect(places).toEqual(places.toSorted((a, b) => a - b));
   expect(told.split('has waited until now')).toHaveLength(3);
+});
+
+test('a message that waits is meant for the folder in which the chat worked when it was written', async () => {
+  const app = await startSessionManager();
+  const [autumn, next] = [tempDir(), tempDir()];
+  const session = await app.create({ ...SONNET, workingDirectory: autumn });
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')]);
+  for (const message of ['Grade', 'Tidy up the folder']) await app.manager.sendMessage(session.id, message);
+  updateWorkingDirectory(app.manager.context, session.id, next);
+  await app.manager.sendMessage(session.id, 'Now these');
+  gate.resolve();
+  await app.settled(3);
+  const [, tidying, latest] = app.model.turns.map(({ raw }) => raw.split('This chat worked in the folder '));
+  expect(tidying?.[1]).toContain(inRaw(autumn));
+  expect(latest).toHaveLength(2);
 });
 
 test('a stop during a long command leaves one notice and the queue, also over a restart', async () => {

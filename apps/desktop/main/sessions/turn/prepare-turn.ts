@@ -270,6 +270,7 @@ export async function prepareTurn(
   if (isFolderLost) reportLostFolder(context, session, folder, request);
   const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
   const changedRecords = await findingRecords;
+  const formerFolder = request.writtenIn === session.workingDirectory ? undefined : request.writtenIn;
   const endedCards = await findingEndedCards;
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
@@ -278,7 +279,7 @@ export async function prepareTurn(
     ...lostFolder,
     ...changedFiles,
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
-    ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt)] : []),
+    ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt, formerFolder)] : []),
     ...changedCards,
     ...(endedCards?.contextBlocks ?? []),
     ...(changedRecords?.contextBlocks ?? []),

@@ -16,6 +16,8 @@ export interface SessionTurnRequest extends TurnMessage {
   replaces?: string;
   /** When the user wrote it, where it has waited since. */
   writtenAt?: number | string;
+  /** The folder that they had chosen for the chat by then. */
+  writtenIn?: string;
   options: SendMessageOptions;
   /** The workflows that the user has picked for the message, and that the chat does not have. */
   lostWorkflows?: string[];
