@@ -328,7 +328,7 @@ test('a recipient who is looked up elsewhere and pasted comes behind the last on
   expect(field.value).toBe('cy@example.com, Di <di@example.com>');
 });
 
-test('a send that fails once the user has gone on names its card until that is closed, and makes its chat unread', async () => {
+test('a send that fails once the user has gone on names its card until that is closed or dismissed, and makes its chat unread', async () => {
   const toast = vi.spyOn(appToast, 'error');
   const { release, sent } = showTray(card('Bo'));
   shortcut();
@@ -337,6 +337,11 @@ test('a send that fails once the user has gone on names its card until that is c
   await act(() => release(ok({ outcome: 'failed', sendError: { class: 'network_transient' } })));
   expect(toast.mock.calls).toMatchObject([['Network error: Bo', { duration: Number.POSITIVE_INFINITY }]]);
   expect(sent('sessions.update')).toMatchObject([{ sessionId: 's', command: { type: 'markUnread' } }]);
+
+  const ended = vi.spyOn(appToast, 'dismiss');
+  fireEvent.click(button('Dismiss action'));
+  await act(() => release(ok({})));
+  await waitFor(() => expect(ended).toHaveBeenCalledWith(toast.mock.calls[0]?.[1]?.id));
 });
 
 test('a question about a file that comes once the user has gone on names its card until that is closed', async () => {

@@ -175,6 +175,7 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       await flushTyping();
       if (!(await runCardCommand({ action: 'dismiss', id, workspaceId }, 'Dismiss failed', kind))) return;
       cardDrafts.discard(id);
+      appToast.dismiss(failedSendToast(id));
       if (typeof text !== 'string' || !text) return;
       // The user may have written in it, and nothing shows it any more.
       const copy = () =>
