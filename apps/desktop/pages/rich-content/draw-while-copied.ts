@@ -1,3 +1,4 @@
+import { appToast } from '../ui/app-toast';
 import { selectWholeCells } from './table/copied-cells';
 
 type Undo = () => void;
@@ -15,8 +16,25 @@ export function drawWhileCopied(draw: Draw): Undo {
 const isLoading = (selected: Range) =>
   [...document.querySelectorAll('[data-loading]')].some((block) => selected.intersectsNode(block));
 
-function copyDrawn(selection: Selection): boolean {
+/** The result puts it back. A field has a selection of its own, without which nothing can be typed there. */
+function keepSelection(selection: Selection): Undo {
+  const { anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed } = selection;
+  const field = document.activeElement;
+  if (isCollapsed && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) {
+    const { selectionStart, selectionEnd } = field;
+    if (selectionStart !== null) return () => field.setSelectionRange(selectionStart, selectionEnd);
+  }
+  return () =>
+    anchorNode && focusNode && selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+}
+
+/** Once copied, it is selected as before, or another copy would be of something else. */
+function copyDrawn(selection: Selection, selected: Range): boolean {
+  const putBack = keepSelection(selection);
+  selection.removeAllRanges();
+  selection.addRange(selected);
   const undos = [
+    putBack,
     selectWholeCells(selection),
     ...[...drawings].map((draw) => draw(selection.getRangeAt(0))),
   ].reverse();
@@ -36,23 +54,28 @@ function copyDrawn(selection: Selection): boolean {
 /** The browser lets a page copy for five seconds after a key or a click. */
 const MAX_WAIT_MS = 4000;
 
-/** Meanwhile the user may have put the caret where they want to paste it. */
+let nextTry = 0;
+
+/** Meanwhile the user may have gone on to where they want to paste it. */
 function copyOnceDrawn(
   selection: Selection,
   selected: Range,
   latest = performance.now() + MAX_WAIT_MS,
 ): void {
   if (isLoading(selected) && performance.now() < latest) {
-    requestAnimationFrame(() => copyOnceDrawn(selection, selected, latest));
+    nextTry = requestAnimationFrame(() => copyOnceDrawn(selection, selected, latest));
     return;
   }
-  const { anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed } = selection;
-  selection.removeAllRanges();
-  selection.addRange(selected);
-  copyDrawn(selection);
-  if (isCollapsed && anchorNode && focusNode)
-    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+  const isComplete = !isLoading(selected);
+  const isCopied = copyDrawn(selection, selected);
+  if (!isCopied || !isComplete)
+    appToast.warning('Some of what you copied was still loading', {
+      description: 'It is missing from the copy. Copy it again in a moment.',
+    });
 }
+
+/** What is copied last is what the user wants to paste. */
+const giveUpEarlierCopy = () => cancelAnimationFrame(nextTry);
 
 /** Fields and editors copy by themselves: what is selected in a field is nothing to the page, and editors handle the event. */
 function copySelection(event: ClipboardEvent): void {
@@ -62,7 +85,8 @@ function copySelection(event: ClipboardEvent): void {
   if (navigator.userActivation.isActive && isLoading(selected)) {
     event.preventDefault();
     copyOnceDrawn(selection, selected);
-  } else if (copyDrawn(selection)) event.preventDefault();
+  } else if (copyDrawn(selection, selected)) event.preventDefault();
 }
 
 document.addEventListener('copy', copySelection);
+for (const type of ['copy', 'cut']) document.addEventListener(type, giveUpEarlierCopy, { capture: true });

@@ -8,6 +8,9 @@ function isNearViewport(box: Element): boolean {
   return bottom > -LAZY_RENDER_MARGIN_PX && top < window.innerHeight + LAZY_RENDER_MARGIN_PX;
 }
 
+/** Without its words the copy would be incomplete. Pictures have none, and a page can hold thousands. */
+const isMissingFromCopy = (box: Element) => box.querySelector('[data-loading]') !== null && isMarked(box);
+
 interface LazyRenderProps {
   children: ReactNode;
   placeholder: ReactNode;
@@ -31,7 +34,12 @@ export function LazyRender({
   useLayoutEffect(() => {
     const box = boxRef.current;
     if (shown || !box) return;
-    if (isWanted || typeof IntersectionObserver === 'undefined' || isNearViewport(box) || isMarked(box))
+    if (
+      isWanted ||
+      typeof IntersectionObserver === 'undefined' ||
+      isNearViewport(box) ||
+      isMissingFromCopy(box)
+    )
       return setShown(true);
     const observer = new IntersectionObserver(
       (entries) => entries.some((entry) => entry.isIntersecting) && setShown(true),
@@ -39,11 +47,11 @@ export function LazyRender({
       { rootMargin, scrollMargin: rootMargin },
     );
     observer.observe(box);
-    const showIfMarked = () => isMarked(box) && setShown(true);
-    document.addEventListener('copy', showIfMarked, { capture: true });
+    const showIfMissing = () => isMissingFromCopy(box) && setShown(true);
+    document.addEventListener('copy', showIfMissing, { capture: true });
     return () => {
       observer.disconnect();
-      document.removeEventListener('copy', showIfMarked, { capture: true });
+      document.removeEventListener('copy', showIfMissing, { capture: true });
     };
   }, [shown, isWanted, rootMargin]);
 

@@ -36,7 +36,11 @@ export function TableSource({ code, className, kind, titleOf, children }: TableS
     );
   if (!spec || file.status === 'idle') return <CodeBlock code={code} language="json" className={className} />;
   return (
-    <BlockFrame title={titleOf(spec)} className={className}>
+    <BlockFrame
+      title={titleOf(spec)}
+      className={className}
+      data-loading={file.status === 'loading' ? '' : undefined}
+    >
       <BlockStatus failed={file.status === 'error'}>{file.error ?? 'Loading data…'}</BlockStatus>
     </BlockFrame>
   );
