@@ -474,10 +474,11 @@ test('all is the conversation or the document that is open, and what is copied o
   ];
   const rows = Array.from({ length: 300 }, (_, index) => ({ line: `L${index + 1}`, amount: 1000 + index }));
   const cells = rows.map(({ line, amount }) => `${line}\t${amount}`);
-  const early = fence('datatable', { columns, rows: rows.slice(0, 2) });
+  const early = join(driver.home, 'early.json');
+  writeFileSync(early, JSON.stringify(rows.slice(0, 2)));
   const words = 'It is all booked.\n\n'.repeat(200);
   model.script(
-    `Early:\n\n${early}\n\n${words}${fence('datatable', { columns, rows })}\n\n[The file](${csv})\n\nGoodbye`,
+    `Early:\n\n${fence('datatable', { columns, src: early })}\n\n${words}${fence('datatable', { columns, rows })}\n\n[The file](${csv})\n\nGoodbye`,
   );
   await startChat(page, 'Show me the payments');
   await turnEnded(page);
@@ -491,7 +492,7 @@ test('all is the conversation or the document that is open, and what is copied o
     return copied();
   }
 
-  // The first table is then far from the view, and not drawn yet.
+  // The first table is then far from the view, and neither read nor drawn yet.
   await page.reload();
   await page.getByRole('textbox', { name: 'Message', exact: true }).fill('A draft');
   await page.getByText('Goodbye').click();
@@ -506,14 +507,31 @@ test('all is the conversation or the document that is open, and what is copied o
   ]);
   expect(conversation.at(-1)).toBe('Goodbye');
 
+  // Something is still loading as the user goes on to a field.
+  const last = page.getByText('Goodbye');
+  await last.click();
+  await last.evaluate((words) => words.setAttribute('data-loading', ''));
+  await page.evaluate(() => navigator.clipboard.writeText(''));
+  for (const key of ['a', 'c', 'f']) await page.keyboard.press(`ControlOrMeta+${key}`);
+  const search = page.locator('[data-find-bar] input');
+  await search.pressSequentially('re');
+  await last.evaluate((words) => words.removeAttribute('data-loading'));
+  await expect.poll(copied).toEqual(conversation);
+  await page.keyboard.type('nt');
+  await expect(search).toHaveValue('rent');
+  await page.keyboard.press('Escape');
+
   const enlarged = page.getByRole('dialog');
   await page.getByRole('button', { name: 'View fullscreen' }).last().click();
   await enlarged.getByText('1000', { exact: true }).first().click();
   await enlarged.getByRole('table').hover();
   await page.mouse.wheel(0, 20_000);
   await enlarged.getByText('1299', { exact: true }).click({ modifiers: ['Shift'] });
-  await page.keyboard.press('ControlOrMeta+c');
-  await expect.poll(copied).toEqual(['\t1000', ...cells.slice(1)]);
+  for (const _press of ['first', 'second']) {
+    await page.evaluate(() => navigator.clipboard.writeText(''));
+    await page.keyboard.press('ControlOrMeta+c');
+    await expect.poll(copied).toEqual(['\t1000', ...cells.slice(1)]);
+  }
   expect(await copyAll()).toEqual(['Line\tAmount', ...cells]);
   await page.keyboard.press('Escape');
 
