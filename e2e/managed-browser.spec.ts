@@ -116,7 +116,8 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
     if (request.url === '/report.csv') response.setHeader('content-disposition', 'attachment');
     response.setHeader('content-type', 'text/html').end(
       `<title>Page ${request.url}</title><input aria-label="Name"><a href="/ordered" target="_blank">Order</a>
-      <button onclick="open('/sign-in', 'x', 'width=300')">Sign in</button><a href="/report.csv">Report</a>`,
+      <button onclick="open('/sign-in', 'x', 'width=300')">Sign in</button><a href="/report.csv">Report</a>
+      <button onclick="print()">Print</button>`,
     );
   });
   const agent = await startAgent(page, model, 'Order it');
@@ -131,6 +132,8 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
   expect(await press('Order')).toMatch(/new tab was opened.*\/ordered/);
   expect(await press('Sign in')).toMatch(/new tab was opened.*\/sign-in/);
   expect((await press('Report')) + (await agent('list_pages'))).toMatch(/downloaded to \S+report/);
+  expect(await press('Print')).toContain('wants to print');
+  await agent('handle_dialog', { action: 'dismiss' });
   await press('Name');
 
   await page.getByRole('button', { name: 'Stop', exact: true }).click();

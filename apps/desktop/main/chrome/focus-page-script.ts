@@ -37,4 +37,10 @@ export const INJECTED_SCRIPT = `(() => {
     const [address, target, features] = args;
     return !features && openInBackground(address, target) ? null : nativeOpen.apply(this, args);
   });
+
+  const nativePrint = window.print;
+  // Only the user can answer Chrome's print preview, and no agent hears of it: each of its steps would hang until then.
+  Reflect.set(window, 'print', () => {
+    if (confirm('This page wants to print. "OK" opens a preview that only a person at the screen can answer.')) nativePrint.call(window);
+  });
 })()`;
