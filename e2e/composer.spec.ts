@@ -282,8 +282,11 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await send(chat, 'Urgent: #12');
   await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(2);
   await chat.getByRole('button', { name: 'Delete', exact: true }).first().dblclick();
-  await chat.getByRole('button', { name: 'Confirm delete?' }).click();
   await expect(chat.getByText('Unwanted')).toBeHidden();
+  await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(1);
+  await chat.getByRole('button', { name: 'Undo' }).click();
+  await expect(inputOf(chat)).toHaveText('Unwanted');
+  await inputOf(chat).fill('');
   await chat.getByRole('button', { name: 'Steer' }).click();
   await expect(chat.getByText('Steered', { exact: true })).toBeVisible();
   expect(model.turns[1]?.raw).toContain('Urgent: #12');

@@ -15,7 +15,6 @@ test('a Steer or Delete that the main process refuses is shown as failed', async
   render(<SessionPendingInputsQueue sessionId="s" pendingInputs={[{ id: 'p', content: '', queuedAt: 0 }]} />);
   await userEvent.click(screen.getByText('Steer'));
   await userEvent.click(screen.getByLabelText('Delete'));
-  await userEvent.click(screen.getByLabelText('Confirm delete?'));
   expect(toast.mock.calls).toEqual([
     ['Failed to send queued message now'],
     ['Failed to delete queued message'],

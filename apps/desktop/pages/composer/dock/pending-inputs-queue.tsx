@@ -6,6 +6,7 @@ import { type ReactNode, useState } from 'react';
 import { resource } from '../../bridge-client/requests';
 import { hasTextSelection } from '../../keyboard/typing';
 import type { WaitingMessage } from '../../stores/session/session-drafts';
+import { sessionStore } from '../../stores/session/session-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
@@ -71,22 +72,6 @@ export function WaitingMessages({ messages }: { messages: readonly WaitingMessag
   ));
 }
 
-/** Has to be pressed twice, since what was written goes for good. Leaving it in between starts over. */
-function DeleteMessageButton({ onDelete }: { onDelete: () => void }) {
-  const [armed, setArmed] = useState(false);
-  return (
-    <IconButton
-      size="sm"
-      label={armed ? 'Confirm delete?' : 'Delete'}
-      className={cn(armed && 'bg-destructive/10 text-destructive-text hover:text-destructive-text')}
-      onClick={armed ? onDelete : () => setArmed(true)}
-      onBlur={() => setArmed(false)}
-    >
-      <Trash2 />
-    </IconButton>
-  );
-}
-
 interface SessionPendingInputsQueueProps {
   sessionId: string;
   pendingInputs: readonly PendingInput[];
@@ -106,14 +91,26 @@ export function SessionPendingInputsQueue({
   if (pendingInputs.length === 0) return null;
   const hiddenCount = pendingInputs.length - VISIBLE_COUNT;
 
-  async function send(type: keyof typeof FAILURES, pendingInputId: string): Promise<void> {
+  async function send(type: keyof typeof FAILURES, pendingInputId: string): Promise<boolean> {
     try {
       await resource('sessions', 'update', { sessionId, command: { type, pendingInputId } });
+      return true;
     } catch (error) {
       const { report, errorType, toast } = FAILURES[type];
       rendererErrorReporter.reportError(report, error, { 'error.type': errorType });
       appToast.error(toast);
+      return false;
     }
+  }
+
+  /** At once, as the turn may end before a second press. Undo does not queue it again, but lets the user correct it. */
+  async function remove({ id, content, storedAttachments = [] }: PendingInput): Promise<void> {
+    if (!(await send('pendingInputDelete', id)) || !content) return;
+    const undo = () => sessionStore.returnToDraft(sessionId, content);
+    appToast('Message deleted', {
+      description: storedAttachments.length > 0 && 'Undo brings back what you wrote, without its files',
+      action: { label: 'Undo', onClick: undo },
+    });
   }
 
   return (
@@ -127,9 +124,9 @@ export function SessionPendingInputsQueue({
       )}
     >
       <AnimatePresence initial={false} mode="popLayout">
-        {pendingInputs
-          .slice(0, isExpanded ? undefined : VISIBLE_COUNT)
-          .map(({ id, content, isHeld, storedAttachments: { length: attachmentCount } = [] }) => (
+        {pendingInputs.slice(0, isExpanded ? undefined : VISIBLE_COUNT).map((input) => {
+          const { id, content, isHeld, storedAttachments: { length: attachmentCount } = [] } = input;
+          return (
             <motion.div key={id} className={cn(ROW, 'py-1.5 pr-2.5')} {...rowMotion}>
               <CornerDownRight className="size-3.5 shrink-0" />
               <MessageSummary
@@ -147,9 +144,12 @@ export function SessionPendingInputsQueue({
                   {isHeld ? 'Send' : 'Steer'}
                 </Button>
               </WithTooltip>
-              <DeleteMessageButton onDelete={() => void send('pendingInputDelete', id)} />
+              <IconButton size="sm" label="Delete" onClick={() => void remove(input)}>
+                <Trash2 />
+              </IconButton>
             </motion.div>
-          ))}
+          );
+        })}
       </AnimatePresence>
       {hiddenCount > 0 && (
         <button
