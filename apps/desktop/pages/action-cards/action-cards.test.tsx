@@ -106,6 +106,16 @@ test('the shortcut sends a message that is only a file', async () => {
   expect(screen.queryByRole('region', { name: 'Slack card' })).toBeNull();
 });
 
+test('the shortcut sends each mail of a row, beside whose next one the focus rests once the one before has gone', async () => {
+  const { runs } = showTray(card('first of a row'), card('second of a row'));
+  shortcut();
+  const besideCard = screen.getByRole('region', { name: 'Slack card' }).parentElement as HTMLElement;
+  besideCard.tabIndex = -1;
+  besideCard.focus();
+  shortcut();
+  await waitFor(() => expect(runs()).toHaveLength(1));
+});
+
 test('the shortcut leaves the cards alone while a message is being spoken', async () => {
   showTray(card('one'));
   render(

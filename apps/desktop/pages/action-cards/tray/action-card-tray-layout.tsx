@@ -11,7 +11,7 @@ interface ActionCardTrayLayoutProps {
 export function ActionCardTrayLayout({ expanded, minimized, renderCard }: ActionCardTrayLayoutProps) {
   if (!expanded && minimized.length === 0) return null;
   return (
-    <section aria-label="Action cards" className="flex flex-col items-end gap-2">
+    <section data-action-cards aria-label="Action cards" className="flex flex-col items-end gap-2">
       {expanded && (
         <div
           key={expanded.id}

@@ -17,10 +17,11 @@ export function nextSendableCardId(
   return others.find((card) => isActionCardSendable(card) && !isSendStarted(card.id))?.id ?? null;
 }
 
-export function focusedActionCardId(): string | null {
-  return (
-    document.activeElement?.closest('[data-action-card-id]')?.getAttribute('data-action-card-id') ?? null
-  );
+/** Beside the cards the focus only rests, once one has been sent: whoever was in that is at the open one. */
+export function focusedActionCardId(expandedId: string | null): string | null {
+  const focused = document.activeElement;
+  const card = focused?.closest('[data-action-card-id]')?.getAttribute('data-action-card-id');
+  return card ?? (focused?.closest('[data-action-cards]') ? expandedId : null);
 }
 
 /** The shortcut sends only the card that is open and has the focus. Any other it opens and moves into first. */

@@ -27,7 +27,7 @@ export function useTrayShortcut(
 ) {
   const senders = useRef(new Map<string, SendNow>());
   const take = useLatest(({ repeat, timeStamp }: KeyboardEvent): boolean => {
-    const focusedId = focusedActionCardId();
+    const focusedId = focusedActionCardId(expandedId);
     const field = document.activeElement;
     const isWritten = holdsText(field) || field?.closest('[data-has-files]');
     if (!focusedId && (isWritten || document.querySelector('[data-is-dictating]'))) return false;
