@@ -20,14 +20,15 @@ test.each([
   expect(onRename.mock.calls).toEqual(calls);
 });
 
-test('a name that was refused stays in the field', async () => {
+test('a name that was refused stays in the field, and the user with it', async () => {
   const onRename = vi.fn(async () => false);
   const { user } = render(<CollapsibleSection label="Today" count={2} onRename={onRename} />);
   await user.dblClick(screen.getByText('Today'));
   await user.type(await screen.findByLabelText('Rename Today'), ' and later{Enter}');
   await expect.poll(() => screen.queryByDisplayValue('Today and later')).toBeTruthy();
+  await expect.poll(() => document.activeElement).toBe(screen.getByLabelText('Rename Today'));
   onRename.mockResolvedValue(true);
-  await user.type(screen.getByLabelText('Rename Today'), '{Enter}');
+  await user.keyboard('{Enter}');
   await screen.findByRole('heading');
   expect(onRename).toHaveBeenCalledTimes(2);
 });

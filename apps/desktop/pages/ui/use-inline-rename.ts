@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { isFocusFree } from './focus-rest';
 import { ownsEscape } from './owns-escape';
 import { useFlushOnLeave } from './use-flush-on-leave';
 import { useLatest } from './use-latest';
@@ -48,6 +49,7 @@ export function useInlineRename({ value, onCommit }: InlineRenameOptions) {
     if (!name || name === value || (await onCommit(name)) !== false) return;
     edit.current.done = false;
     setDraft((typedSince) => typedSince ?? name);
+    setTimeout(() => isFocusFree() && inputRef.current?.focus());
   }
 
   function commit(): Promise<void> {
