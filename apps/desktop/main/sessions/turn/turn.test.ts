@@ -705,10 +705,13 @@ test('the agent hears of each file that it has read and the user has corrected s
   expect(await notesOf('Chapter 4')).toBe(2);
   expect(await notesOf('Chapter 5')).toBe(2);
 
-  // A copy keeps its time, as that of a version from before the agent's.
-  writeFileSync(terms, 'valve = 弁座\n');
-  utimesSync(terms, 1_700_000_000, 1_700_000_000);
-  expect(await notesOf('Chapter 6')).toBe(3);
+  // A copy keeps its time, as that of a version from before the agent's. What that knows is noted just after its turn.
+  let copiedAt = 1_700_000_000;
+  await eventually(async () => {
+    writeFileSync(terms, 'valve = 弁座\n');
+    utimesSync(terms, ++copiedAt, copiedAt);
+    expect(await notesOf('Chapter 6')).toBe(3);
+  });
 
   rmSync(terms);
   await notesOf('Chapter 7');
