@@ -350,6 +350,7 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const denied = chat.getByRole('button', { name: 'Deny' });
   // The second request takes the first one's place, and a double click must not answer it unread.
   await denied.dblclick({ delay: 60 });
+  await chat.getByRole('button', { name: /^2 Write/ }).waitFor();
   await pressUntilGone(chat.getByRole('button', { name: 'Allow', exact: true }));
   // The chat is still followed after the forms have come and gone.
   await expect(chat.getByText('Done.')).toBeInViewport();
