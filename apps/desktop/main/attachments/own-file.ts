@@ -2,6 +2,7 @@ import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
+import { CANONICAL_UUID_SOURCE } from '@ostral/ids/uuid';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
@@ -32,6 +33,14 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
 
 /** What the user sent, as opposed to a result of the agent. */
 export const isAttachment = (kept: KeptFile | undefined) => kept?.ref.startsWith('attachments/') ?? false;
+
+const WITH_ID = new RegExp(`^(${CANONICAL_UUID_SOURCE})_(.+)$`, 's');
+
+/** The copy of an attachment lies behind its id. The user knows it by the name of their file. */
+export function splitStoredName(path: string): { id: string; name: string } {
+  const [, id = '', name = basename(path)] = WITH_ID.exec(basename(path)) ?? [];
+  return { id, name };
+}
 
 interface Source {
   ref: string;
@@ -161,8 +170,9 @@ export async function chooseFileToOpen(
   if (!copy || !kept) return file;
   const source = findSource(kept);
   if (isAttachment(kept) ? source?.size !== copy.size : !source?.originalPath) return file;
-  const folder = getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId);
-  const shown = join(folder, basename(path));
+  const { id, name } = splitStoredName(path);
+  const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id);
+  const shown = join(folder, name);
   const opened = await statOf(shown);
   // The agent may have corrected a single figure since.
   if (opened && opened.mtimeMs < copy.mtimeMs) return file;

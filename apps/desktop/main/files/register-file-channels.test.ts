@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { FileDragFacet } from '@ostral/host/facets/shell';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
@@ -131,7 +131,7 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect(await open(november)).toEqual({ paths: [own, own, own], questions: 0 });
 
   // Opened in a program, it is write-protected: what the user adds to the copy would be missing from their own file.
-  const shown = join(getOpenedAttachmentsPath(root, 's1'), basename(october.storedPath));
+  const shown = join(getOpenedAttachmentsPath(root, 's1'), october.id, 'statement.csv');
   for (const answer of ['Open as Attached', 'Open as It Is Now', 'Show as Attached'])
     host.desktop.answerNextDialog([answer]);
   expect(await open(october)).toEqual({ paths: [shown, own, october.storedPath], questions: 3 });

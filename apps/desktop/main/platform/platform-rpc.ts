@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises';
-import { basename, extname } from 'node:path';
+import { extname } from 'node:path';
 import { ok } from '@ostral/contract/envelope';
 import type { PlatformRpc } from '@ostral/contract/rpc/platform';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
-import { findOwnFile } from '../attachments/own-file';
+import { findOwnFile, splitStoredName } from '../attachments/own-file';
 import type { Handlers } from '../ipc/handlers';
 import type { AppBadge } from '../notifications/app-badge';
 import { PRIVACY_PANES, probeFullDiskAccess } from './privacy-permissions';
@@ -28,7 +28,7 @@ async function saveFileAs({ dialogs, windows }: Host, requested: string) {
   const path = await dialogs.saveFile({
     parentId: windows.getFocused()?.id,
     title: 'Save File',
-    defaultPath: basename(source),
+    defaultPath: splitStoredName(source).name,
     filters: extension
       ? [
           { name: extension.toUpperCase(), extensions: [extension] },
