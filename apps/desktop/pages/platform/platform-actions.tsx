@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext } from 'react';
+import { resolvePath } from './resolve-path';
 
 /** What a screen may ask of its window. A page can lack any of them; leave out what needs an absent one. */
 export interface PlatformActions {
@@ -29,4 +30,21 @@ export function PlatformActionsProvider({
 
 export function usePlatformActionsContext(): PlatformActions {
   return useContext(PlatformActionsContext);
+}
+
+/** For a document, whose own pictures, tables and links name files by their place in its folder. */
+export function withDocumentFolder(outer: PlatformActions, folder: string | undefined): PlatformActions {
+  const inFolder = <Result,>(act?: (path: string) => Result) =>
+    act && ((path: string) => act(resolvePath(folder, path)));
+  return {
+    ...outer,
+    onOpenFile: inFolder(outer.onOpenFile),
+    onOpenFileExternal: inFolder(outer.onOpenFileExternal),
+    onReadFile: inFolder(outer.onReadFile),
+    onReadFileBinary: inFolder(outer.onReadFileBinary),
+    onReadFileDataUrl: inFolder(outer.onReadFileDataUrl),
+    onReadFileStats: inFolder(outer.onReadFileStats),
+    onRevealInFinder: inFolder(outer.onRevealInFinder),
+    onSaveFileAs: inFolder(outer.onSaveFileAs),
+  };
 }

@@ -1,6 +1,10 @@
 import { ListTodo } from 'lucide-react';
-import { usePlatformActionsContext } from '../platform/platform-actions';
-import { resolvePath } from '../platform/resolve-path';
+import { useMemo } from 'react';
+import {
+  PlatformActionsProvider,
+  usePlatformActionsContext,
+  withDocumentFolder,
+} from '../platform/platform-actions';
 import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
@@ -17,7 +21,6 @@ interface MarkdownDocumentViewerProps extends ViewerProps {
   typeBadge?: PreviewTypeBadge;
   errorLabel?: string;
   onOpenUrl?: (url: string) => void;
-  onOpenFile?: (path: string) => void;
 }
 
 export function MarkdownDocumentViewer({
@@ -25,18 +28,18 @@ export function MarkdownDocumentViewer({
   error,
   errorLabel = 'Write Failed',
   onOpenUrl,
-  onOpenFile,
   ...overlay
 }: MarkdownDocumentViewerProps) {
-  const { onReadFile } = usePlatformActionsContext();
-  const isPlain = /\.txt$/i.test(overlay.filePath ?? '');
+  const windowActions = usePlatformActionsContext();
   const folder = overlay.filePath?.replace(/[\\/]?[^\\/]*$/, '');
+  const actions = useMemo(() => withDocumentFolder(windowActions, folder), [windowActions, folder]);
+  const isPlain = /\.txt$/i.test(overlay.filePath ?? '');
   return (
     <FullscreenOverlay
       {...overlay}
       accessibleTitle={overlay.filePath ?? overlay.title ?? 'Document'}
       copyContent={content}
-      copyHtml={isPlain ? undefined : () => markdownToHtml(content, onReadFile)}
+      copyHtml={isPlain ? undefined : () => markdownToHtml(content, actions.onReadFile)}
       error={errorBanner(errorLabel, error)}
     >
       <div className="px-6 py-2">
@@ -52,16 +55,17 @@ export function MarkdownDocumentViewer({
               {content}
             </p>
           ) : (
-            <MarkdownRenderer
-              className="px-10 py-8 text-base"
-              collapsible
-              hideFirstMermaidExpand={false}
-              onUrlClick={onOpenUrl}
-              // A relative link starts in the document's folder.
-              onFileClick={onOpenFile && ((path) => onOpenFile(resolvePath(folder, path)))}
-            >
-              {content}
-            </MarkdownRenderer>
+            <PlatformActionsProvider actions={actions}>
+              <MarkdownRenderer
+                className="px-10 py-8 text-base"
+                collapsible
+                hideFirstMermaidExpand={false}
+                onUrlClick={onOpenUrl}
+                onFileClick={actions.onOpenFile}
+              >
+                {content}
+              </MarkdownRenderer>
+            </PlatformActionsProvider>
           )}
         </article>
       </div>

@@ -53,9 +53,7 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
       // A longer one would take seconds to lay out.
       if (content.length > MAX_RENDERED_MARKDOWN_CHARS)
         return <CodeFileViewer {...text} language="markdown" />;
-      return (
-        <MarkdownDocumentViewer {...text} errorLabel="Read Failed" onOpenFile={platformActions.onOpenFile} />
-      );
+      return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
     case 'json':
       return <JsonPreview {...text} />;
     case 'csv':

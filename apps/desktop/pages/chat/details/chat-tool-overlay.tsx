@@ -27,9 +27,9 @@ interface ToolViewerProps {
 
 function ToolViewer({ target, diffSettings, onClose }: ToolViewerProps) {
   const view = useMemo(() => resolveToolDetailView(target), [target]);
-  const { onReadFileDataUrl, onOpenUrl, onOpenFile } = usePlatformActionsContext();
+  const { onReadFileDataUrl, onOpenUrl } = usePlatformActionsContext();
   const overlay = { isOpen: true, onClose };
-  const document = { ...overlay, onOpenUrl, onOpenFile, error: view.error, errorLabel: 'Tool Failed' };
+  const document = { ...overlay, onOpenUrl, error: view.error, errorLabel: 'Tool Failed' };
   switch (view.type) {
     case 'code':
       // The agent was shown the picture, so there is no text.
