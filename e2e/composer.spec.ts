@@ -278,6 +278,7 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   model.script([text('Working'), stall()], [text('Steered'), stall()], [text('Third'), stall()]);
   await send(chat, 'Start');
   await expect(chat.getByText('Working', { exact: true })).toBeVisible();
+  await drop(chat, 'rows.csv', [...Buffer.from('a;b')]);
   await send(chat, 'Unwanted');
   await send(chat, 'Urgent: #12');
   await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(2);
@@ -286,6 +287,7 @@ test('during a turn messages queue, can be deleted or steered in, and Escape twi
   await expect(chat.getByRole('button', { name: 'Steer' })).toHaveCount(1);
   await chat.getByRole('button', { name: 'Undo' }).click();
   await expect(inputOf(chat)).toHaveText('Unwanted');
+  await expect(chat.getByTitle('rows.csv', { exact: true })).toBeVisible();
   await inputOf(chat).fill('');
   await chat.getByRole('button', { name: 'Steer' }).click();
   await expect(chat.getByText('Steered', { exact: true })).toBeVisible();

@@ -199,8 +199,8 @@ export class SessionManager {
     pendingInputPromoteNow(this.context, sessionId, inputId);
   }
 
-  pendingInputDelete(sessionId: string, inputId: string): void {
-    pendingInputDelete(this.context, sessionId, inputId);
+  pendingInputDelete(sessionId: string, inputId: string): ReturnType<typeof pendingInputDelete> {
+    return pendingInputDelete(this.context, sessionId, inputId);
   }
 
   retryPreconditionFailure(sessionId: string): void {

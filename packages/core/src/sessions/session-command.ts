@@ -1,3 +1,4 @@
+import type { FileAttachment } from '../files/file-attachment';
 import type { EffortLevel } from '../models/effort';
 import type { AuthRequestResult } from './auth-request';
 import type { SessionSnapshot } from './session-list-item';
@@ -51,6 +52,8 @@ interface CommandAnswers {
   refreshTitle: TitleResult;
   refreshDescription: DescriptionResult;
   forkAtMessage: SessionSnapshot;
+  /** Its files, or null for a message that has left the queue already. */
+  pendingInputDelete: FileAttachment[] | null;
 }
 
 /** What a command answers: null, unless it is one of the few with something to tell. */

@@ -1,5 +1,6 @@
 import type { PendingInput, SendPriority } from '@ostral/core/sessions/pending-input';
 import { generateMessageId } from '@ostral/core/transcript/message-id';
+import type { KeptFile } from '@ostral/shared/config/draft-files';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { deleteStoredAttachment } from '../../attachments/store-attachment';
 import { isSessionActive } from '../session-activity';
@@ -124,6 +125,16 @@ export async function holdInQueue(
   return held;
 }
 
+/** For a message that the user gets back. */
+export function toDraftFiles(
+  { services }: SessionContext,
+  { id: sessionId, workspace }: SessionInstance,
+  { storedAttachments = [] }: PendingInput,
+): Promise<KeptFile>[] {
+  const location = { workspaceRootPath: workspace.rootPath, sessionId };
+  return storedAttachments.map((file) => services.toDraftFile(location, file));
+}
+
 /** Lets a held message go in its turn. */
 export function releasePendingInput(
   context: SessionContext,
@@ -169,21 +180,35 @@ export function pendingInputPromoteNow(context: SessionContext, sessionId: strin
   processNextPendingInput(context, session);
 }
 
-export function pendingInputDelete(context: SessionContext, sessionId: string, inputId: string): void {
-  const session = context.sessions.require(sessionId);
-  const deleted = session.pendingInputs.find(({ id }) => id === inputId);
-  if (!deleted) return;
+/** Takes a message out of the queue for good, with its files once they were `copied`. */
+export function dropPendingInput(
+  context: SessionContext,
+  session: SessionInstance,
+  { id: inputId, storedAttachments = [] }: PendingInput,
+  copied?: Promise<unknown>,
+): void {
   replaceQueue(
     context,
     session,
-    session.pendingInputs.filter((input) => input !== deleted),
+    session.pendingInputs.filter(({ id }) => id !== inputId),
   );
-  const location = { workspaceRootPath: session.workspace.rootPath, sessionId };
+  const location = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
   // A crash must not bring it back, least of all without its files.
-  void context
-    .flushSession(session.id)
-    .then(() =>
-      Promise.all((deleted.storedAttachments ?? []).map((file) => deleteStoredAttachment(location, file))),
-    )
+  void Promise.all([context.flushSession(session.id), copied])
+    .then(() => Promise.all(storedAttachments.map((file) => deleteStoredAttachment(location, file))))
     .catch((error: unknown) => context.log.warn('The files of a deleted message were left:', error));
+}
+
+/** Answers its files, so that the page can give the whole message back, or null where it has left the queue already. */
+export async function pendingInputDelete(
+  context: SessionContext,
+  sessionId: string,
+  inputId: string,
+): Promise<KeptFile[] | null> {
+  const session = context.sessions.require(sessionId);
+  const deleted = session.pendingInputs.find(({ id }) => id === inputId);
+  if (!deleted) return null;
+  const copied = Promise.allSettled(toDraftFiles(context, session, deleted));
+  dropPendingInput(context, session, deleted, copied);
+  return (await copied).flatMap((copy) => (copy.status === 'fulfilled' ? copy.value : []));
 }

@@ -51,7 +51,13 @@ test('messages sent together queue behind the first and drain in order', async (
     app.manager.sendMessage(session.id, 'three'),
   ]);
   expect(queueOf(session)).toEqual(['two', 'dropped', 'three']);
-  app.manager.pendingInputDelete(session.id, session.pendingInputs[1]!.id);
+  const [, dropped] = session.pendingInputs;
+  const undo = app.manager.pendingInputDelete(session.id, dropped!.id);
+  expect(queueOf(session)).toEqual(['two', 'three']);
+  const [file] = (await undo)!;
+  expect(file).toMatchObject({ name: 'red.png', type: 'image' });
+  expect((await readDraftFile(file!.keptAs)).length).toBe(dropped!.storedAttachments![0]!.size);
+  expect(await app.manager.pendingInputDelete(session.id, dropped!.id)).toBeNull();
   gate.resolve();
 
   await app.settled(3);

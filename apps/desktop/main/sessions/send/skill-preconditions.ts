@@ -15,11 +15,12 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import type { OutgoingMessage } from './outgoing-message';
 import {
+  dropPendingInput,
   holdInQueue,
   isQueued,
-  pendingInputDelete,
   processNextPendingInput,
   releasePendingInput,
+  toDraftFiles,
 } from './send-queue';
 
 const CATALOG_WAIT_MS = 3000;
@@ -139,16 +140,13 @@ export async function dismissPreconditionFailure(
   if (!held) return undefined;
   session.heldBackSend = undefined;
   processNextPendingInput(context, session);
-  const { content: message, storedAttachments = [] } = held;
-  const location = { workspaceRootPath: session.workspace.rootPath, sessionId: session.id };
+  const { content: message } = held;
   // Should one fail, the message still waits, with all of them.
-  const files = await Promise.all(
-    storedAttachments.map((file) => context.services.toDraftFile(location, file)),
-  );
+  const files = await Promise.all(toDraftFiles(context, session, held));
   // Another window may have sent or deleted it.
   if (!isQueued(session, held)) return undefined;
   setSessionDraft(session.id, [asTyped(message), getSessionDraft(session.id)].filter(Boolean).join('\n\n'));
   setDraftFiles(session.id, [...files, ...(getAllDraftFiles()[session.id] ?? [])]);
-  pendingInputDelete(context, session.id, held.id);
+  dropPendingInput(context, session, held);
   return { message, files };
 }

@@ -3,9 +3,9 @@ import { countOf } from '@ostral/core/text/count-of';
 import { ChevronDown, CornerDownRight, Trash2 } from 'lucide-react';
 import { AnimatePresence, motion, useReducedMotion } from 'motion/react';
 import { type ReactNode, useState } from 'react';
-import { resource } from '../../bridge-client/requests';
 import { hasTextSelection } from '../../keyboard/typing';
 import type { WaitingMessage } from '../../stores/session/session-drafts';
+import { runCommand } from '../../stores/session/session-lifecycle';
 import { sessionStore } from '../../stores/session/session-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast } from '../../ui/app-toast';
@@ -91,24 +91,24 @@ export function SessionPendingInputsQueue({
   if (pendingInputs.length === 0) return null;
   const hiddenCount = pendingInputs.length - VISIBLE_COUNT;
 
-  async function send(type: keyof typeof FAILURES, pendingInputId: string): Promise<boolean> {
+  async function send(type: keyof typeof FAILURES, pendingInputId: string) {
     try {
-      await resource('sessions', 'update', { sessionId, command: { type, pendingInputId } });
-      return true;
+      return await runCommand(sessionId, { type, pendingInputId });
     } catch (error) {
       const { report, errorType, toast } = FAILURES[type];
       rendererErrorReporter.reportError(report, error, { 'error.type': errorType });
       appToast.error(toast);
-      return false;
+      return null;
     }
   }
 
   /** At once, as the turn may end before a second press. Undo does not queue it again, but lets the user correct it. */
   async function remove({ id, content, storedAttachments = [] }: PendingInput): Promise<void> {
-    if (!(await send('pendingInputDelete', id)) || !content) return;
-    const undo = () => sessionStore.returnToDraft(sessionId, content);
+    const files = await send('pendingInputDelete', id);
+    if (!files) return;
+    const undo = () => sessionStore.returnToDraft(sessionId, content, files);
     appToast('Message deleted', {
-      description: storedAttachments.length > 0 && 'Undo brings back what you wrote, without its files',
+      description: files.length < storedAttachments.length && 'Undo cannot bring back all of its files',
       action: { label: 'Undo', onClick: undo },
     });
   }
