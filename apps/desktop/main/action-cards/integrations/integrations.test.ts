@@ -171,6 +171,31 @@ test.each([
   ]);
 });
 
+test.each([
+  ['gmail', 'gmail_get_recipients', 'ada@example.com'],
+  ['outlook', 'outlook_get_email', ['ada@example.com']],
+])('a %s reply names whom it answers as soon as its account has said so', async (slug, tool, to) => {
+  const cards = await startActionCards();
+  const headers = { from: 'bo@example.com', to };
+  const slow = Promise.withResolvers<typeof headers>();
+  let look = (): unknown => slow.promise;
+  await cards.connect(slug, { tools: { [tool]: () => look() } });
+  const named = { presentation: { title: 'Reply to bo@example.com' } };
+  const card = await cards.draft(`${slug}_send`, REPLY);
+  expect(card).not.toMatchObject(named);
+  slow.resolve(headers);
+  await expect.poll(() => cards.reread(card), WAIT).toMatchObject(named);
+
+  look = () => {
+    throw new Error('Busy');
+  };
+  const other = await cards.draft(`${slug}_send`, REPLY);
+  await expect.poll(() => cards.reread(other), WAIT).toMatchObject({ context: [] });
+  look = () => headers;
+  await cards.service.refreshThread(other);
+  expect(await cards.reread(other)).toMatchObject(named);
+});
+
 test('an Outlook reply that was drafted while nobody could say whom it answers waits until that is known', async () => {
   const cards = await startActionCards();
   let isReachable = false;

@@ -8,8 +8,10 @@ import {
 } from '@ostral/action-cards-core/action-card';
 import type { EditOutcome } from '@ostral/action-cards-core/integration';
 import { applyRouting } from '@ostral/action-cards-core/params/param-changes';
+import { findReplyAddressees } from '@ostral/action-cards-core/reply-addressees';
 import { isReadyToSend } from '@ostral/action-cards-core/status';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import type { CardRef } from './card-backend';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
@@ -27,8 +29,11 @@ async function applyDeferredParams(
     const { accountSlug, params } = latest.value;
     // The patch was looked up for one sender, and says nothing of the one that the card has moved on to.
     if (accountSlug !== card.accountSlug || params.sender !== card.params.sender) return;
+    // Nor does it name those who get an answer to another message.
+    const { toOverride, replyAddressees, ...ofSender } = patch;
+    const current = isSameConversation(params, card.params) ? patch : ofSender;
     await backend.postEditEvents(card, {
-      params: applyRouting(params, { ...params, ...patch }),
+      params: applyRouting(params, { ...params, ...current }),
     });
   });
 }
@@ -59,19 +64,30 @@ const wordsOf = (thread: CardContext | null) =>
     ...threadReplies.map((reply) => reply.body),
   ]);
 
-/** A draft can wait for days, and the user has to see who has joined and what has been written before they answer. */
+/**
+ * A draft can wait for days, and the user has to see who has joined and what has been written before they answer, and whom
+ * the answer goes to if nobody could say so when it was drafted.
+ */
 export async function refreshThread(context: ServiceContext, ref: CardRef): Promise<void> {
   const found = await context.backend.findOpen(ref);
   if (!found.ok || !found.value.context || !isReadyToSend(found.value.status)) return;
   const { id, kind, workspaceId, accountSlug, params, context: shown } = found.value;
   const field = params.threadTs ? 'threadTs' : 'destination';
-  // Only its reader is wanted: the card goes where it went.
+  // The card goes where it went.
   const step = await context.integrations.get(kind)?.onEdit?.({ field, value: params[field] }, params, {
     ...context.buildCreateContext(workspaceId),
     actionCardId: id,
     accountSlug,
   });
-  const thread = step?.ok ? await step.value.contextFetcher?.() : undefined;
+  if (!step?.ok) return;
+  if (findReplyAddressees(params, null).length === 0) {
+    const { toOverride, replyAddressees } = {
+      ...step.value.params,
+      ...(await step.value.deferredParams?.()),
+    };
+    await applyDeferredParams(context, found.value, withoutUndefined({ toOverride, replyAddressees }));
+  }
+  const thread = await step.value.contextFetcher?.();
   // Nothing comes back where the service cannot be reached.
   if (!thread || contextMessages(thread).length === 0) return;
   const [now, before] = [thread, shown].map((read) => [conversationLabel(read), wordsOf(read)]);

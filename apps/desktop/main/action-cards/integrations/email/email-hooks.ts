@@ -12,7 +12,12 @@ import type {
   McpCallTarget,
   WorkspaceMcpDispatcher,
 } from '@ostral/action-cards-core/hook-contexts';
-import type { CreateResult, EditResult, ParamChange } from '@ostral/action-cards-core/integration';
+import type {
+  CreateResult,
+  DeferredParams,
+  EditResult,
+  ParamChange,
+} from '@ostral/action-cards-core/integration';
 import {
   type CardPlatform,
   derivedFieldsForKind,
@@ -35,23 +40,28 @@ import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { z } from 'zod';
 import { visibleText } from '../../service/visible-text';
 import { attachmentArguments } from '../attachment-arguments';
-import { lookUp } from '../thread-context';
+import { readWithRetries } from '../thread-context';
 
 const REPLY_RECIPIENTS_TIMEOUT_MS = 2500;
 const SEND_AS_PREVIEW_TIMEOUT_MS = 2500;
+
+interface ReplyRecipients {
+  cc?: string;
+  toOverride?: string;
+  replyAddressees?: string;
+}
 
 /** Where the mail services differ. None of these lookups fails: each falls back to what is already known. */
 export interface EmailProvider {
   kind: KnownActionKind;
   accountKind: CardPlatform;
-  /** Who is on a reply to the message. */
+  /** Who is on a reply to the message. Takes the time that it needs. */
   resolveReplyRecipients(
     mcp: WorkspaceMcpDispatcher,
     account: ActionAccount,
     messageId: string,
     currentCc?: string,
-    deadlineMs?: number,
-  ): Promise<{ cc?: string; toOverride?: string; replyAddressees?: string }>;
+  ): Promise<ReplyRecipients>;
   readThread(mcp: WorkspaceMcpDispatcher, account: AccountSlug, messageId: string): Promise<ContextMessage[]>;
   /** Answers the sender too where that is an alias, which the card has to name. Takes the time that it needs. */
   resolveSignaturePatch?(
@@ -74,6 +84,25 @@ async function chooseAccount(
     : err({ kind: 'sender_not_found', sender });
 }
 
+/**
+ * `late` names whom the reply goes to where the account is too slow for the agent to wait. The agent is told so, and sees to
+ * the copies itself.
+ */
+async function lookUpRecipients(
+  provider: EmailProvider,
+  ...[mcp, account, messageId, currentCc]: Parameters<EmailProvider['resolveReplyRecipients']>
+): Promise<{ recipients?: ReplyRecipients; late?: DeferredParams }> {
+  const lookUp = provider.resolveReplyRecipients(mcp, account, messageId, currentCc);
+  const recipients = await withDeadline(lookUp, REPLY_RECIPIENTS_TIMEOUT_MS);
+  if (recipients) return { recipients: withoutUndefined(recipients) };
+  return {
+    async late() {
+      const { cc: _, ...addressees } = await lookUp;
+      return withoutUndefined(addressees);
+    },
+  };
+}
+
 async function prepareEmail(
   provider: EmailProvider,
   params: EmailParams,
@@ -87,19 +116,21 @@ async function prepareEmail(
   const { mcp } = context;
   const lookUp = provider.resolveSignaturePatch?.(mcp, account, params.sender);
   const sendAs = lookUp && (await withDeadline(lookUp, SEND_AS_PREVIEW_TIMEOUT_MS));
-  const deferredParams = lookUp && !sendAs ? () => lookUp : undefined;
   const messageId = destinationReplyMessageId(params.destination);
-  const recipients = messageId && (await provider.resolveReplyRecipients(mcp, account, messageId, params.cc));
+  const { recipients, late } = messageId
+    ? await lookUpRecipients(provider, mcp, account, messageId, params.cc)
+    : {};
   const prepared = prepareRoutedCard(
     chosen.value,
     {
       ...params,
       ...(lookUp && { signature: '' }),
       ...sendAs,
-      ...(recipients && withoutUndefined(recipients)),
+      ...recipients,
     },
     messageId ? () => provider.readThread(mcp, account.slug, messageId) : undefined,
   );
+  const deferredParams = async () => ({ ...(!sendAs && (await lookUp)), ...(await late?.()) });
   return ok({ ...prepared, deferredParams });
 }
 
@@ -138,11 +169,13 @@ async function changeDestination(
   const account = messageId && accountSlug ? await accounts.get(accountSlug) : null;
   // The people on one thread must not be carried over to another.
   const leavesThread = messageId !== null || emailDestinationView(current.destination).isReply;
+  const { recipients, late } =
+    account && messageId ? await lookUpRecipients(provider, mcp, account, messageId) : {};
   const params = withoutUndefined({
     ...current,
     destination: parsed.data,
     ...(leavesThread && { cc: undefined, toOverride: undefined, replyAddressees: undefined }),
-    ...(account && messageId && (await provider.resolveReplyRecipients(mcp, account, messageId))),
+    ...recipients,
   });
   if (!accountSlug) return ok({ params, resolutionReason: 'user_override' });
   return ok({
@@ -150,6 +183,7 @@ async function changeDestination(
     accountSlug,
     resolutionReason: 'user_override',
     contextFetcher: async () => (messageId ? provider.readThread(mcp, accountSlug, messageId) : []),
+    ...(late && { deferredParams: late }),
   });
 }
 
@@ -236,9 +270,8 @@ export async function readReplyHeaders(
   mcp: WorkspaceMcpDispatcher,
   target: McpCallTarget,
   messageId: string,
-  deadlineMs = REPLY_RECIPIENTS_TIMEOUT_MS,
 ): Promise<Record<string, unknown>> {
-  return visibleText(fieldsOf(await lookUp(mcp, target, { message_id: messageId }, deadlineMs)));
+  return visibleText(fieldsOf(await readWithRetries(mcp, target, { message_id: messageId })));
 }
 
 export function ownAddresses({ selfIdentities }: ActionAccount): string[] {

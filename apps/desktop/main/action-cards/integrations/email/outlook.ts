@@ -4,6 +4,7 @@ import type { EditContext } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { outlookSendBodySchema, outlookSendParamsSchema } from '@ostral/action-cards-core/params/email';
 import { err } from '@ostral/action-cards-core/result';
+import { withDeadline } from '@ostral/core/async/with-deadline';
 import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf, listOf, textOf } from '@ostral/core/json/loose-values';
 import { toIso } from '@ostral/core/text/to-iso';
@@ -69,9 +70,9 @@ const outlook: EmailProvider = {
   kind: 'outlook_send',
   accountKind: 'outlook',
 
-  async resolveReplyRecipients(mcp, account, messageId, currentCc, deadlineMs) {
+  async resolveReplyRecipients(mcp, account, messageId, currentCc) {
     const target = outlookTool('outlook_get_email', account.slug);
-    const email = await readReplyHeaders(mcp, target, messageId, deadlineMs);
+    const email = await readReplyHeaders(mcp, target, messageId);
     const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
     const own = ownAddresses(account);
     const isOwn = (address: string) => isOwnAddress(account, address);
@@ -116,7 +117,7 @@ async function findAddressees(
   const { messageId } = destination;
   const found =
     account &&
-    (await outlook.resolveReplyRecipients(mcp, account, messageId, undefined, ADDRESSEES_SEND_TIMEOUT_MS));
+    (await withDeadline(outlook.resolveReplyRecipients(mcp, account, messageId), ADDRESSEES_SEND_TIMEOUT_MS));
   return found?.toOverride;
 }
 
