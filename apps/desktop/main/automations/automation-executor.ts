@@ -132,10 +132,16 @@ export class AutomationExecutor {
     return this.record({ ...completed, isUnderWay: true });
   }
 
-  /** The agent has brought in a retry what the run had failed to. */
+  /**
+   * The agent has brought in a retry what the run had failed to. What it says once the user has sent a draft of the run's is no
+   * result, and leaves the chat without a description.
+   */
   recordRetried({ automationId, runId }: SessionTrigger): void {
-    const run = this.deps.store.listRuns(automationId).find(({ id }) => id === runId);
-    if (run?.status === 'failed') this.record({ ...run, status: 'completed', error: undefined });
+    const { workspaceId, store, sessionManager } = this.deps;
+    const run = store.listRuns(automationId).find(({ id }) => id === runId);
+    if (run?.status !== 'failed') return;
+    const chat = sessionManager.getSessions(workspaceId).find(({ id }) => id === run.sessionId);
+    if (chat?.description) this.record({ ...run, status: 'completed', error: undefined });
   }
 
   private recordFailure(run: AutomationRun, cause: unknown): AutomationRun {

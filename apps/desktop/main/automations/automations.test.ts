@@ -590,6 +590,40 @@ test('a run is told when it was due, and what the earlier ones have left', async
   for (const other of [oldest, quiet, failed]) expect(told).not.toContain(other);
 });
 
+test('a run is told what the earlier ones have answered, and how the user has gone on in their chats', async () => {
+  const { app, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, HOURLY);
+  app.model.script('Berg and Huber have not paid.', 'Noted, Berg has paid.');
+  await service.tick(at('10:30'));
+  await service.tick(at('11:00'));
+  await app.settled(1);
+  const [completed] = service.listRuns(workspaceId, id);
+  await app.manager.sendMessage(completed!.sessionId!, 'Berg has paid');
+  await app.settled(2);
+
+  const accept = app.model.intercept(() => apiError(400, 'invalid_request_error', 'Refused'));
+  await service.tick(at('12:00'));
+  await eventually(() => expect(service.listRuns(workspaceId, id)[0]?.status).toBe('failed'));
+  accept();
+  // The user sends what it had drafted, which is not all that it was to do.
+  app.model.script('It has gone out.');
+  const card = { cardId: 'card', actionKind: 'email', resolution: 'executed', wakesAgent: true } as const;
+  const sessionId = service.listRuns(workspaceId, id)[0]!.sessionId!;
+  await app.manager.dispatchSystemEvent({ ...card, sessionId });
+  await app.settled(4);
+  app.model.script('Huber is reminded.');
+  await app.manager.sendMessage(sessionId, 'Now remind Huber');
+  await app.settled(5);
+
+  await service.tick(at('13:00'));
+  await app.settled(6);
+  const told = app.model.turns.at(-1)?.raw;
+  const goingOn = (answer: string) => `; the user has gone on in its chat, and was last told "${answer}"`;
+  expect(told).toMatch(dueRun('failed;'));
+  expect(told).toContain(inRaw(`failed${goingOn('Huber is reminded.')}`));
+  expect(told).toContain(inRaw(`"Berg and Huber have not paid."${goingOn('Noted, Berg has paid.')}`));
+});
+
 test('until one is completed, every run is told when the schedule began, also once the user has corrected the prompt', async () => {
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);

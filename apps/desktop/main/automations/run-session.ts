@@ -51,6 +51,18 @@ function stateOf({ status, isUnderWay, error }: AutomationRun): string | undefin
   return error === STOPPED ? 'stopped by the user' : 'failed';
 }
 
+const quoteStart = (answer: string) => quoteName(truncate(answer, ANSWER_START_LENGTH));
+
+/** How a run began its answer, and what came of that once the user had joined in. */
+function describeAnswers({ triggeredBy, runResult, description }: SessionListItem): string[] {
+  const own = triggeredBy ? description : runResult;
+  const goingOn =
+    description && description !== own
+      ? [`the user has gone on in its chat, and was last told ${quoteStart(description)}`]
+      : [];
+  return [...(own ? [quoteStart(own)] : []), ...goingOn];
+}
+
 /** No two scheduled runs are for the same time, and none is for one at which the automation was paused. */
 function describeDue({ scheduledFor, dueSince, startedAt }: AutomationRun): string {
   if (!scheduledFor) return `started by hand on ${formatTime(startedAt)}`;
@@ -77,13 +89,16 @@ export function describeEarlierRuns(
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
+  const chatOf = ({ sessionId }: AutomationRun) => sessions.find(({ id }) => id === sessionId);
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
   const unfinished = history.filter(
     (each) => stateOf(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0),
   );
-  const unfinishedLines = unfinished
-    .slice(0, MAX_EARLIER_RUNS)
-    .map((each) => `- A run ${describeDue(each)}: ${stateOf(each)}`);
+  const unfinishedLines = unfinished.slice(0, MAX_EARLIER_RUNS).map((each) => {
+    const chat = chatOf(each);
+    const words = [stateOf(each), ...(chat ? describeAnswers(chat) : [])];
+    return `- A run ${describeDue(each)}: ${words.join('; ')}`;
+  });
   // What came due at the beginning of a night of failures is still to be done, too.
   const others = unfinished.slice(MAX_EARLIER_RUNS);
   const first = others.at(-1);
@@ -97,15 +112,15 @@ export function describeEarlierRuns(
       ...unfinishedLines,
     );
   const results = completed
-    .flatMap(({ startedAt, sessionId }) => {
-      const session = sessions.find(({ id }) => id === sessionId);
-      return session && !isNothingNew(session.description) ? { ...session, startedAt } : [];
+    .flatMap((each) => {
+      const chat = chatOf(each);
+      return chat && !isNothingNew(chat.description) ? { chat, startedAt: each.startedAt } : [];
     })
     // The others may be deleted while this run is at work.
     .slice(0, Math.min(sessionRetentionCount ?? MAX_EARLIER_RUNS, MAX_EARLIER_RUNS))
     .map(
-      ({ id, startedAt, description = '' }) =>
-        `- ${formatTime(startedAt)}: ${getFolder(id)}: ${quoteName(truncate(description, ANSWER_START_LENGTH))}`,
+      ({ chat, startedAt }) =>
+        `- ${formatTime(startedAt)}: ${getFolder(chat.id)}: ${describeAnswers(chat).join('; ')}`,
     );
   if (results.length > 0)
     lines.push(

@@ -62,6 +62,8 @@ export interface SessionFields {
   imageModel?: string;
   /** A generated summary of the session's state, shown under its title. */
   description?: string;
+  /** What the run of an automation had told the user before they joined in. */
+  runResult?: string;
   lastDescriptionAt?: number;
   /** The task-status line. */
   progressNext?: string;
@@ -120,6 +122,7 @@ const SESSION_FIELDS = {
   contextWindowBeforeCompaction: { owner: 'session', clearable: true, forked: true, shared: true },
   imageModel: { owner: 'session', clearable: false, forked: false, shared: false },
   description: { owner: 'session', clearable: false, forked: false, shared: false },
+  runResult: { owner: 'session', clearable: false, forked: false, shared: false },
   lastDescriptionAt: { owner: 'session', clearable: false, forked: false, shared: false },
   progressNext: { owner: 'session', clearable: false, forked: false, shared: false },
   lastProgressAt: { owner: 'session', clearable: false, forked: false, shared: false },

@@ -15,6 +15,7 @@ export function adoptSession(
 ): void {
   const isHeartbeat = isHeartbeatSession(session);
   if (unattended || !(isHeartbeat || session.triggeredBy || session.sourceOverrides)) return;
+  if (session.triggeredBy) session.runResult = session.description;
   session.hidden = false;
   session.triggeredBy = undefined;
   session.sourceOverrides = undefined;
