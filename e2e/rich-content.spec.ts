@@ -530,8 +530,16 @@ test('all is the conversation or the document that is open, and what is copied o
   for (const _press of ['first', 'second']) {
     await page.evaluate(() => navigator.clipboard.writeText(''));
     await page.keyboard.press('ControlOrMeta+c');
-    await expect.poll(copied).toEqual(['\t1000', ...cells.slice(1)]);
+    await expect.poll(copied).toEqual([' \t1000', ...cells.slice(1)]);
   }
+  // Which is what a workbook takes.
+  const firstRow = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    const html = (await (await item?.getType('text/html'))?.text()) ?? '';
+    const row = new DOMParser().parseFromString(html, 'text/html').querySelector('tr');
+    return [...(row?.cells ?? [])].map(({ textContent }) => textContent.trim());
+  });
+  expect(firstRow).toEqual(['', '1000']);
   expect(await copyAll()).toEqual(['Line\tAmount', ...cells]);
   await page.keyboard.press('Escape');
 

@@ -105,34 +105,48 @@ function cellAt(place: Node): HTMLTableCellElement | null {
   return element?.closest<HTMLTableCellElement>(`${TABLE} :is(td, th)`) ?? null;
 }
 
-/** Stand for the cells before one, so that its row keeps its columns. */
-function addBlanks(cell: Element): Element[] {
+/** Stand for the cells before one, so that its row keeps its columns. The browser leaves out a first one without any sign. */
+function drawBlanks(cell: Element): (readonly [Element, Element])[] {
   const cells = [...(cell.parentElement?.children ?? [])];
-  const blanks = cells
+  return cells
     .slice(0, cells.indexOf(cell))
     .filter(isSelectable)
-    .map(() => document.createElement('td'));
-  cell.before(...blanks);
-  return blanks;
+    .map((before, index) => {
+      const blank = document.createElement('td');
+      blank.style.whiteSpace = 'pre';
+      blank.textContent = index === 0 ? ' ' : '';
+      before.replaceWith(blank);
+      return [before, blank];
+    });
+}
+
+/** Begins with the next row, or behind the table. The rows of a long one that are not drawn have a row of their own. */
+function skipRow(selected: Range, cell: Element): void {
+  const table = cell.closest('table');
+  const rows = [...(table?.rows ?? [])];
+  const next = rows[rows.findIndex((row) => row.contains(cell)) + 1];
+  if (next) selected.setStart(next, 0);
+  else if (table) selected.setStartAfter(table);
 }
 
 /**
  * A selection goes through a table as through a text, from the middle of one figure to the middle of another. In a workbook
- * these would be other figures, and those of the first row would stand in other columns. The result takes the blanks away.
+ * these would be other figures, and those of the first row would stand in other columns. The result puts the cells back.
  */
 export function selectWholeCells(selection: Selection): () => void {
   const selected = selection.getRangeAt(0);
   const [first, last] = [cellAt(selected.startContainer), cellAt(selected.endContainer)];
   if (first === last) return () => undefined;
   const whole = selected.cloneRange();
-  let blanks: Element[] = [];
+  let blanks: ReturnType<typeof drawBlanks> = [];
   if (first) {
     const part = selected.cloneRange();
     part.setEnd(first, first.childNodes.length);
     const start = part.toString() ? first : first.nextElementSibling;
     if (start) whole.setStart(start, 0);
-    if (start && !start.parentElement?.contains(selected.endContainer)) blanks = addBlanks(start);
-    if (blanks[0]) whole.setStartBefore(blanks[0]);
+    else skipRow(whole, first);
+    if (start && !start.parentElement?.contains(selected.endContainer)) blanks = drawBlanks(start);
+    if (blanks[0]) whole.setStart(blanks[0][1], 0);
   }
   if (last) {
     const part = selected.cloneRange();
@@ -143,6 +157,6 @@ export function selectWholeCells(selection: Selection): () => void {
   selection.removeAllRanges();
   selection.addRange(whole);
   return () => {
-    for (const blank of blanks) blank.remove();
+    for (const [cell, blank] of blanks) blank.replaceWith(cell);
   };
 }
