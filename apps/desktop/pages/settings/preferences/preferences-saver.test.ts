@@ -33,3 +33,27 @@ test.each([
   await saver.flush();
   expect(show).toHaveBeenLastCalledWith({ notes: both });
 });
+
+test('what could not be saved leaves a field alone that has been changed since', async () => {
+  const main: { preferences: UserPreferences; isFull: boolean } = {
+    preferences: { name: 'J' },
+    isFull: true,
+  };
+  installBridge({
+    async ipc(request) {
+      if (request.type !== 'rpc' || request.method === 'config.readPreferences') return ok(main.preferences);
+      if (main.isFull) return fail('internal', 'The disk is full');
+      main.preferences = { ...main.preferences, ...Object(request.params) };
+      return ok();
+    },
+  });
+  const saver = new PreferencesSaver(vi.fn());
+  await saver.refresh();
+  saver.schedule({ name: 'Jo', language: 'English', location: { city: 'Oslo' } });
+  await saver.flush();
+  main.preferences = { name: 'Joanna', location: { city: 'Rome' } };
+  saver.schedule({ location: { city: 'Bergen' } });
+  main.isFull = false;
+  await saver.flush();
+  expect(main.preferences).toEqual({ name: 'Joanna', language: 'English', location: { city: 'Bergen' } });
+});

@@ -19,6 +19,29 @@ const addTyped = (known: string, typed: string, stored: string) =>
     ? retypeText(known, typed, stored)
     : [...new Set([typed, stored])].filter((text) => text.trim()).join('\n');
 
+interface Attempt {
+  changes: UserPreferences;
+  /** What it was to replace. */
+  stored: UserPreferences;
+}
+
+/** Without the fields that somebody else has changed since the attempt to save them. Notes are joined instead. */
+function withoutOutdated(
+  changes: UserPreferences,
+  stored: UserPreferences,
+  failed?: Attempt,
+): UserPreferences {
+  if (!failed) return changes;
+  const fields = Object.keys(changes) as (keyof UserPreferences)[];
+  const open = fields.filter(
+    (field) =>
+      field === 'notes' ||
+      changes[field] !== failed.changes[field] ||
+      JSON.stringify(stored[field]) === JSON.stringify(failed.stored[field]),
+  );
+  return Object.fromEntries(open.map((field) => [field, changes[field]]));
+}
+
 /**
  * Writes the fields that the user edited, after a pause in typing. Their words are typed into the notes that are stored by
  * then, which the agent or another window may have changed.
@@ -26,6 +49,7 @@ const addTyped = (known: string, typed: string, stored: string) =>
 export class PreferencesSaver {
   /** Until a write of all of it has succeeded. */
   #unsaved: UserPreferences | undefined;
+  #failed: Attempt | undefined;
   /** The text of the form that the stored notes contain. */
   #savedNotes = '';
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,10 +85,14 @@ export class PreferencesSaver {
   }
 
   async #save(): Promise<void> {
-    const changes = this.#unsaved;
-    if (!changes) return;
+    if (!this.#unsaved) return;
     try {
-      await this.#write(changes);
+      const stored = await rpc('config.readPreferences');
+      const changes = withoutOutdated(this.#unsaved, stored, this.#failed);
+      this.#unsaved = changes;
+      this.#failed = { changes, stored };
+      await this.#write(this.#failed);
+      this.#failed = undefined;
       if (this.#unsaved === changes) this.#unsaved = undefined;
       await this.refresh();
     } catch (error) {
@@ -78,11 +106,11 @@ export class PreferencesSaver {
     }
   }
 
-  async #write(changes: UserPreferences): Promise<void> {
+  async #write({ changes, stored }: Attempt): Promise<void> {
     const { notes: typed } = changes;
     if (typed === undefined) return rpc('config.writePreferences', changes);
-    const { notes: stored = '' } = await rpc('config.readPreferences');
-    await rpc('config.writePreferences', { ...changes, notes: addTyped(this.#savedNotes, typed, stored) });
+    const notes = addTyped(this.#savedNotes, typed, stored.notes ?? '');
+    await rpc('config.writePreferences', { ...changes, notes });
     this.#savedNotes = typed;
   }
 }
