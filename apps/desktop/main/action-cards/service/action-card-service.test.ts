@@ -633,6 +633,21 @@ describe('a parked card', () => {
     expect(await cards.reread(card)).toMatchObject({ status: 'executed', sendError: null });
   });
 
+  test('waits for its app while that is disconnected to be connected anew, and is then made ready', async () => {
+    const cards = await startActionCards();
+    const gmail_get_recipients = () => ({ from: 'bo@example.com', to: 'ada@example.com, cy@example.com' });
+    await cards.connect('gmail', { tools: { gmail_get_recipients } });
+    cards.setAccountState('gmail', 0, 'auth_required');
+    const card = await cards.draft('gmail_send', REPLY);
+    const app = { workspaceId: cards.backend.workspaceId, slug: 'gmail' };
+    await cards.backend.send('POST', '/api/v1/disconnect', app);
+    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    expect((await cards.reread(card))?.status).toBe('awaiting_auth');
+    await cards.backend.send('POST', '/api/v1/connect', { ...app, selfIdentifiers: ['ada@example.com'] });
+    await cards.service.resolveAwaitingAuth(cards.workspaceId);
+    expect(await cards.reread(card)).toMatchObject({ status: 'pending', params: { cc: 'cy@example.com' } });
+  });
+
   test('fails when its account is gone', async () => {
     const { cards, card } = await park();
     await cards.backend.send('POST', '/api/v1/disconnect', {

@@ -8,10 +8,8 @@ import { startFollowUps } from './follow-ups';
 import type { ServiceContext } from './service-context';
 import { warn } from './service-log';
 
-function createErrorReason(error: PreparationError): string {
+function createErrorReason(error: Exclude<PreparationError, { kind: 'no_accounts_connected' }>): string {
   switch (error.kind) {
-    case 'no_accounts_connected':
-      return `No connected ${error.accountKind} account available to dispatch this card.`;
     case 'ambiguous_account':
       return `Multiple ${error.accountKind} accounts could route this card; the original routing decision is no longer valid (candidates: ${error.candidates.join(', ')}).`;
     case 'unknown_slug':
@@ -50,7 +48,11 @@ async function recheckCard(context: ServiceContext, ref: CardRef): Promise<boole
     stored.data,
     context.buildCreateContext(card.workspaceId, card.accountSlug),
   );
-  if (!prepared.ok) return failCard(context, card, createErrorReason(prepared.error));
+  if (!prepared.ok) {
+    // Whoever connects an app anew may disconnect it first.
+    if (prepared.error.kind === 'no_accounts_connected') return true;
+    return failCard(context, card, createErrorReason(prepared.error));
+  }
   if (prepared.value.status === 'awaiting_auth') return true;
 
   const { accountSlug = card.accountSlug, resolutionReason } = prepared.value;
