@@ -29,10 +29,21 @@ function choicesOf(chat: SessionInstance): TaskChoices {
   return { workingDirectory: chosenFolderOf(chat), model, effort, llmConnection };
 }
 
+function writeKept(tasks: ReturnType<typeof readKept>): void {
+  writeSettingsFile(getFilePath(), { tasks }, (content) => choicesFile.safeParse(content).success);
+}
+
 /** For a task that an agent notes down. The chat may be gone, or have moved on, by the time that the user starts it. */
 export function keepChoices(taskId: string, notedIn: SessionInstance): void {
-  const tasks = { ...readKept(), [taskId]: choicesOf(notedIn) };
-  writeSettingsFile(getFilePath(), { tasks }, (content) => choicesFile.safeParse(content).success);
+  writeKept({ ...readKept(), [taskId]: choicesOf(notedIn) });
+}
+
+/** For a folder that the user has moved. */
+export function followMovedFolder(from: string, to: string): void {
+  const tasks = readKept();
+  for (const choices of Object.values(tasks))
+    if (choices?.workingDirectory === from) choices.workingDirectory = to;
+  writeKept(tasks);
 }
 
 /**

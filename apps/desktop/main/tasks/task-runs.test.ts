@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
 import { answerDraftId } from '@ostral/core/sessions/answer-draft';
 import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import {
@@ -18,6 +20,9 @@ import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { refuseRequest } from '../sessions/prompts/answer-prompts';
 import { handleSessionCommand } from '../sessions/rpc/session-commands';
 import { eventually, transcriptOf } from '../sessions/session-manager.fixture';
+import { setUpWindows } from '../window/windows.fixture';
+import { WorkspaceTransitionCoordinator } from '../workspace/workspace-transitions';
+import { createWorkspacesResource } from '../workspace/workspaces-resource';
 import { fromWindow, startTasks } from './tasks.fixture';
 
 const PAST = '2020-01-01T09:00:00+02:00';
@@ -205,6 +210,27 @@ test.each(['the agent', 'the user', 'a follow-up'])(
     expect(started).toMatchObject(chosen);
   },
 );
+
+test('a task begins in the folder of its chat also once the user has renamed that, and chosen it anew', async () => {
+  const app = await startTasks();
+  const { workspaceId, backendFetch } = app;
+  const workspaceTransitions = new WorkspaceTransitionCoordinator(backendFetch, setUpWindows().contexts, {
+    closeWorkspace: async () => {},
+  });
+  const workspaces = createWorkspacesResource({ backendFetch, workspaceTransitions });
+  const setDefault = (value: string) =>
+    workspaces.update(fromWindow({ workspaceId, key: 'workingDirectory', value }));
+  const [folder, renamed] = [tempDir(), join(tempDir(), 'Berg & Co.')];
+  await setDefault(folder);
+  const { id: sessionId } = await app.create();
+  const tools = await app.toolsFor({ kind: 'standalone', workspaceId, sessionId });
+  const { id } = JSON.parse((await tools.call('create_task', { title: 'Write to Berg' })).text).item;
+  renameSync(folder, renamed);
+  await setDefault(renamed);
+  const started = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  expect(app.manager.context.sessions.require(started).workingDirectory).toBe(renamed);
+  await app.settled(1);
+});
 
 test('a rerun takes along what was typed for the task and never sent, also into a question', async () => {
   const app = await startTasks();

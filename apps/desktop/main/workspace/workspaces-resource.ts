@@ -13,6 +13,7 @@ import { broadcastInvalidation } from '../ipc/broadcast';
 import type { ResourceHandlers } from '../ipc/handlers';
 import { Refusal } from '../ipc/refusal';
 import { requireWorkspace } from '../ipc/require-workspace';
+import { followMovedFolder } from '../tasks/task-choices';
 import { updateWorkspaceSetting } from './update-workspace-setting';
 import type { WorkspaceTransitionCoordinator } from './workspace-transitions';
 
@@ -34,15 +35,19 @@ async function isGone(folder: string): Promise<boolean> {
   return !isOutOfReach(folder) && !existsSync(folder);
 }
 
-/** A default is for what comes later: an automation stays in the folder in which it has worked, while that exists. */
-async function keepAutomationsInPlace(
+/**
+ * A default is for what comes later: an automation stays in the folder in which it has worked, and a task in that of the chat
+ * in which it was noted. Where that folder is gone, the user has moved it, and both move on with it.
+ */
+async function keepWorkInPlace(
   { automationService }: WorkspacesDeps,
   { id, rootPath }: Workspace,
   nextDefault: unknown,
 ): Promise<void> {
   const folder = loadWorkspaceConfig(rootPath)?.defaults?.workingDirectory;
-  if ((folder || null) === (nextDefault || null) || (folder && (await isGone(expandPath(folder))))) return;
-  automationService?.keepFolder(id, folder || 'none');
+  if ((folder || null) === (nextDefault || null)) return;
+  if (!folder || !(await isGone(expandPath(folder)))) automationService?.keepFolder(id, folder || 'none');
+  else if (nextDefault) followMovedFolder(expandPath(folder), expandPath(String(nextDefault)));
 }
 
 export function createWorkspacesResource(deps: WorkspacesDeps): ResourceHandlers<WorkspacesResource> {
@@ -73,7 +78,7 @@ export function createWorkspacesResource(deps: WorkspacesDeps): ResourceHandlers
             `Invalid workspace setting key: ${requestedKey}. Valid keys: ${SETTING_KEYS.join(', ')}`,
           );
         const workspace = requireWorkspace(workspaceId);
-        if (key === 'workingDirectory') await keepAutomationsInPlace(deps, workspace, value);
+        if (key === 'workingDirectory') await keepWorkInPlace(deps, workspace, value);
         await updateWorkspaceSetting(backendFetch, workspace, key, value);
         ipcLog.info(`workspaces.update: ${key} = ${JSON.stringify(value)}`);
         broadcastInvalidation('workspaces');
