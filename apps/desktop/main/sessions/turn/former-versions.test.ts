@@ -411,27 +411,35 @@ test('a search in the folder of a chat finds no copy, and after a stop the user 
   expect(existsSync(copy)).toBe(false);
 });
 
-test('the user hears which document a command was writing over when the application was closed, and the agent where it is kept', async () => {
-  const app = await startSessionManager();
-  const folder = tempDir();
-  const guests = join(folder, 'Our Guests.csv');
-  writeFileSync(guests, 'Ada,allergic to nuts');
-  const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Party', workingDirectory: folder });
-  const command = 'echo Ada > "Our Guests.csv"; sleep 30';
-  app.model.script(toolUse('Bash', { command: 'ls' }), toolUse('Bash', { command }));
-  await app.manager.sendMessage(session.id, 'Put them in order');
-  await eventually(() => expect(readFileSync(guests, 'utf8')).toBe('Ada\n'));
-  await app.restart();
-  const reopened = app.manager.context.sessions.require(session.id);
-  const told = 'The work was stopped in the middle of a command, while "Our Guests.csv" changed. ';
-  await eventually(() => expect(transcriptOf(reopened)).toContainEqual(expect.stringContaining(told)));
-  writeFileSync(join(folder, 'Guests.csv'), 'Of the neighbours');
-  app.model.script('It is not done yet.');
-  await app.turn(session, 'Is it done?');
-  const { raw } = app.model.turns.at(-1)!;
-  expect(raw).toMatch(/Our Guests\.csv[^)]*; former versions in/);
-  expect(raw).toMatch(/[\\/]Guests\.csv\\" \(now dated [^;)]*\)/);
-});
+const sort = { command: 'sleep 2; echo Ada > "Our Guests.csv"; sleep 30' };
+
+test.each([
+  ['a command', toolUse('Bash', sort)],
+  ['a command in the background', toolUse('Bash', { ...sort, run_in_background: true }), 'Wait.'],
+  ['another agent', toolUse('Agent', { description: 'Help', prompt: 'Sort' }), toolUse('Bash', sort)],
+])(
+  'the user hears which document %s was writing over when the application was closed, and the agent where it is kept',
+  async (_, ...steps) => {
+    const app = await startSessionManager();
+    const folder = tempDir();
+    const guests = join(folder, 'Our Guests.csv');
+    writeFileSync(guests, 'Ada,allergic to nuts');
+    const session = await app.create({ model: 'claude-sonnet-4-6', name: 'Party', workingDirectory: folder });
+    app.model.script(toolUse('Bash', { command: 'ls' }), ...steps);
+    await app.manager.sendMessage(session.id, 'Put them in order');
+    await eventually(() => expect(readFileSync(guests, 'utf8')).toBe('Ada\n'));
+    await app.restart();
+    const reopened = app.manager.context.sessions.require(session.id);
+    const told = 'The work was stopped in the middle of a command, while "Our Guests.csv" changed. ';
+    await eventually(() => expect(transcriptOf(reopened)).toContainEqual(expect.stringContaining(told)));
+    writeFileSync(join(folder, 'Guests.csv'), 'Of the neighbours');
+    app.model.script('It is not done yet.');
+    await app.turn(session, 'Is it done?');
+    const { raw } = app.model.turns.at(-1)!;
+    expect(raw).toMatch(/Our Guests\.csv[^)]*; former versions in/);
+    expect(raw).toMatch(/[\\/]Guests\.csv\\" \(now dated [^;)]*\)/);
+  },
+);
 
 test('what a command does to hundreds of pictures, in a chat without a folder, is told by their folder', async () => {
   const app = await startSessionManager();

@@ -5,9 +5,13 @@ import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
+import { parseBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import { isTaskNotificationEntry } from '@ostral/core/transcript/entry-predicates';
+import { getTaskNotificationTaskId, isTaskNotificationEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
+import { toolResultText } from '@ostral/core/transcript/tool-result-text';
+import { isUserMessage } from '@ostral/core/transcript/turns';
+import { isSubagentTool } from '@ostral/shared/agent/engine-tool-names';
 import type { FileGuard, ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
@@ -465,26 +469,32 @@ export function fileGuardOf(context: SessionContext, session: SessionInstance): 
 /** One for what no chat waits for. */
 const ownDisk = new DiskThread();
 
-/** Whether a command of the latest step was at work at a time, and never came to its end. */
+/** Whether a command or another agent of the latest turn was at work at a time, and never came to its end. */
 function wasCutShortAt(entries: readonly SessionEntry[], time: number): boolean {
-  const last = entries.findLast((entry) => entry.type === 'assistant');
-  const step = entries.findIndex(
-    (entry) => entry.type === 'assistant' && entry.message.id === last?.message.id,
+  const turn = entries.slice(Math.max(0, entries.findLastIndex(isUserMessage)));
+  const last = turn.findLast((entry) => entry.type === 'assistant');
+  const reported = turn.map((entry) =>
+    isTaskNotificationEntry(entry) && entry.status !== 'stopped'
+      ? getTaskNotificationTaskId(entry)
+      : undefined,
   );
-  const blocks = entries
-    .slice(step)
-    .flatMap((entry) =>
-      blocksOf(entry).map((block) => ({ block, at: new Date(entry.timestamp ?? 0).getTime() })),
-    );
-  return blocks.some(({ block: call, at: startedAt }) => {
-    if (call.type !== 'tool_use' || !SCRIPT_TOOLS.has(call.name) || time < startedAt) return false;
-    // The engine writes one of its own for what it has to stop, unless it is killed itself.
-    return blocks.every(
-      ({ block, at: endedAt }) =>
-        block.type !== 'tool_result' ||
-        block.tool_use_id !== call.id ||
-        (block.is_error === true && time <= endedAt + CLOCK_TOLERANCE_MS),
-    );
+  const blocks = turn.flatMap((entry) =>
+    blocksOf(entry).map((block) => ({
+      block,
+      at: new Date(entry.timestamp ?? 0).getTime(),
+      isOfLastStep: entry.type === 'assistant' && entry.message.id === last?.message.id,
+    })),
+  );
+  return blocks.some(({ block: call, at: startedAt, isOfLastStep }) => {
+    if (call.type !== 'tool_use' || time < startedAt) return false;
+    if (!SCRIPT_TOOLS.has(call.name) && !isSubagentTool(call.name)) return false;
+    return blocks.every(({ block, at: endedAt }) => {
+      if (block.type !== 'tool_result' || block.tool_use_id !== call.id) return true;
+      const task = parseBackgroundTaskReceiptText(toolResultText(block));
+      if (task) return !reported.includes(task.id);
+      // The engine writes one of its own for what it has to stop, unless it is killed itself.
+      return isOfLastStep && block.is_error === true && time <= endedAt + CLOCK_TOLERANCE_MS;
+    });
   });
 }
 
