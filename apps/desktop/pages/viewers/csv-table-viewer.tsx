@@ -1,7 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: the rows and cells of a file have no identity but their position
 import { Table } from 'lucide-react';
 import { useMemo } from 'react';
-import { extensionOf, fileNameOf } from '../rich-content/code/content-language';
+import { fileNameOf } from '../rich-content/code/content-language';
 import { PreviewOverlay } from '../rich-content/preview/preview-overlay';
 import { detectDelimiter, parseCsvRows } from './parse-csv';
 import type { ViewerProps } from './viewer-props';
@@ -21,7 +21,7 @@ function describeRows({ rows, truncated }: ParsedTable): string {
 }
 
 function CsvTable({ header, rows, truncated }: ParsedTable) {
-  if (rows.length === 0) return <p className="text-center text-muted-foreground">Empty file</p>;
+  if (header.length === 0) return <p className="text-center text-muted-foreground">Empty file</p>;
   return (
     <div className="mx-6 max-h-[75vh] overflow-auto rounded-lg border bg-card">
       <table className="min-w-full border-separate border-spacing-0 text-left font-mono text-xs">
@@ -65,10 +65,10 @@ export function CsvTableViewer({
   filePath,
   delimiter,
 }: CsvTableViewerProps) {
-  const table = useMemo(() => {
-    const separator = delimiter ?? detectDelimiter(content, extensionOf(filePath) === 'tsv' ? '\t' : ',');
-    return parseCsvRows(content, separator, CSV_PREVIEW_ROW_LIMIT);
-  }, [content, delimiter, filePath]);
+  const table = useMemo(
+    () => parseCsvRows(content, delimiter ?? detectDelimiter(content), CSV_PREVIEW_ROW_LIMIT),
+    [content, delimiter],
+  );
   return (
     <PreviewOverlay
       isOpen={isOpen}

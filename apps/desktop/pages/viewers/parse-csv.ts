@@ -33,22 +33,31 @@ function tokenizeDelimited(text: string, delimiter: string, recordLimit: number)
   return records;
 }
 
+/** By this first line, Excel knows what divides the others. */
+const NAMED_DELIMITER = /^sep=(.)\r?\n/i;
+
 /** The first record is the header; a shorter row is filled up to its length. */
 export function parseCsvRows(text: string, delimiter: string, rowLimit: number) {
-  const [header = [], ...records] = tokenizeDelimited(text, delimiter, rowLimit + 2);
+  const table = text.replace(NAMED_DELIMITER, '');
+  const [header = [], ...records] = tokenizeDelimited(table, delimiter, rowLimit + 2);
   const rows = records.slice(0, rowLimit).map((cells) => [...cells, ...header.slice(cells.length).fill('')]);
   return { header, rows, truncated: records.length > rowLimit };
 }
 
-const DELIMITERS = [',', ';', '\t', '|'];
+/** The comma comes last, as it also stands in figures and in texts. */
+const DELIMITERS = ['\t', ';', '|', ','];
 const PROBED_ROWS = 20;
 
-/** The character that divides the first rows most evenly, and of equals the usual one. */
-export function detectDelimiter(text: string, usual: string): string {
-  const scored = [usual, ...DELIMITERS].map((delimiter) => {
-    const [header = [], ...rows] = tokenizeDelimited(text, delimiter, PROBED_ROWS);
-    const even = rows.filter((row) => row.length === header.length).length;
-    return { delimiter, score: header.length > 1 ? even / Math.max(rows.length, 1) + 1 : 0 };
+/** The character that divides most of the first rows, and the most of them into equally many cells. */
+export function detectDelimiter(text: string): string {
+  const named = NAMED_DELIMITER.exec(text)?.[1];
+  if (named) return named;
+  const scored = DELIMITERS.map((delimiter) => {
+    const rows = tokenizeDelimited(text, delimiter, PROBED_ROWS);
+    const sizes = rows.map(({ length }) => length).filter((length) => length > 1);
+    const even = sizes.map((size) => sizes.filter((other) => other === size).length);
+    return { delimiter, share: sizes.length > rows.length / 2 ? Math.max(...even) / rows.length : 0 };
   });
-  return scored.reduce((best, next) => (next.score > best.score ? next : best)).delimiter;
+  const best = scored.reduce((one, other) => (other.share > one.share ? other : one));
+  return best.share > 0 ? best.delimiter : ',';
 }

@@ -24,10 +24,22 @@ test.each([
 test.each([
   ['Name;Price\nA;1,50\nB;2,50', ';'],
   ['Name, first;Price\nA;1\nB;2', ';'],
+  ['Name;Price;Note\nA;1,50\nB;2\nC;3;x', ';'],
   ['a,b\n"x;y",2', ','],
   ['one column\nof text; and more', ','],
+  // A bank's: without headings, or below a few lines about the account.
+  ['Rent;-850,00\nPower;-85,10', ';'],
+  ['Account 7\nBalance;1,50;EUR\n\nPayee;Amount;Balance\nRent;-850,00;86,60\nPower;-85,10;1,50', ';'],
 ])('%j is divided at %j', (text, delimiter) => {
-  expect(detectDelimiter(text, ',')).toBe(delimiter);
+  expect(detectDelimiter(text)).toBe(delimiter);
+});
+
+test('a line that only names the delimiter is no row', () => {
+  const text = 'sep=|\r\nName|Price\r\nA;1|2';
+  expect(parseCsvRows(text, detectDelimiter(text), 5)).toMatchObject({
+    header: ['Name', 'Price'],
+    rows: [['A;1', '2']],
+  });
 });
 
 test('files that are named by date are no lines of a file', () => {
