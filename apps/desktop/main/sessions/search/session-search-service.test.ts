@@ -60,9 +60,13 @@ test('finds stored and live text in its own workspace, however many hits the oth
   );
   const columns = ['ship', { key: 'due', type: 'currency' }];
   const table = `\`\`\`datatable\n${JSON.stringify({ src: 'fleet.json', columns })}\n\`\`\``;
-  live.entries = [assistantEntry('a', `The zeppelins:\n\n${table}`)];
+  live.preview = `The zeppelins:\n\n${table}`;
+  live.entries = [assistantEntry('a', live.preview)];
   search.updateForSession(live);
   expect(await found('graf 12,500.50')).toEqual([live.id]);
+  expect((await search.search('ship', 'w')).results).toMatchObject([
+    { snippet: 'The zeppelins: ship due Graf $12,500.50' },
+  ]);
 
   stored.hidden = true;
   search.updateForSession(stored);

@@ -1,5 +1,6 @@
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createLimit } from '@ostral/core/async/limit';
+import { markdownPreview } from '@ostral/core/markdown/markdown-preview';
 import { isFindable } from '@ostral/core/sessions/is-findable';
 import type { SessionSearchReply } from '@ostral/core/sessions/session-search-result';
 import { searchLog } from '@ostral/shared/logging/logger';
@@ -127,7 +128,7 @@ export class SessionSearchService {
   private headerOf(session: SearchedSession) {
     const { id, name = '', preview = '', label = '' } = session;
     const cards = [...(this.cards.get(session)?.values() ?? [])].map(({ text }) => text).join('\n');
-    return { id, title: name, preview, labels: label, cards };
+    return { id, title: name, preview: markdownPreview(preview), labels: label, cards };
   }
 
   private takeChanges(): void {
