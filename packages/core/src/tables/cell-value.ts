@@ -29,12 +29,27 @@ export function toExactNumber(value: unknown): number | bigint | undefined {
 }
 
 const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;
-/** With dots, the day comes first, where the language would read "01.04.2027" as the 4th of January. */
-const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$|[ ,])/;
+/** As 01.04.2027, 1/4/27 or 01-04-2027. */
+const WRITTEN_DAY = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|(?<!-)\d\d)(?=$|[ ,])/;
 
-export function toDate(value: unknown): Date | undefined {
+/** Whether "03/04/2026" is in April. Any other date of a column can tell, or else the user's language does. */
+export function hasDayFirst(dates: unknown[]): boolean {
+  const parts = dates.map((date) => WRITTEN_DAY.exec(displayText(date)));
+  if (parts.some((found) => Number(found?.[1]) > 12)) return true;
+  if (parts.some((found) => Number(found?.[3]) > 12)) return false;
+  const order = new Intl.DateTimeFormat().formatToParts().map(({ type }) => type);
+  return order.indexOf('day') < order.indexOf('month');
+}
+
+/** With dots, the day always comes first. */
+export function toDate(value: unknown, isDayFirst = false): Date | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
-  const written = typeof value === 'string' ? value.replace(DOTTED_DATE, '$2/$1/$3') : value;
+  const written =
+    typeof value === 'string'
+      ? value.replace(WRITTEN_DAY, (_, first: string, sign: string, second: string, year: string) =>
+          (isDayFirst || sign === '.' ? [second, first, year] : [first, second, year]).join('/'),
+        )
+      : value;
   // A bare date would be read as midnight UTC, which west of Greenwich is still the day before.
   const date = new Date(
     typeof written === 'string' && BARE_DATE.test(written) ? `${written}T00:00` : written,

@@ -2,7 +2,7 @@ import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 import { isRecord } from '../json/is-record';
 import { fieldsOf, optionalString } from '../json/loose-values';
 import { stripBom } from '../json/safe-json-parse';
-import { cellOf, toNumber } from './cell-value';
+import { cellOf, hasDayFirst, toNumber } from './cell-value';
 
 const COLUMN_TYPES = [
   'text',
@@ -29,6 +29,8 @@ export interface DataTableColumn {
   currency?: string;
   /** Whether one of a currency column's amounts has cents: then all show theirs, so that the figures stand in line. */
   hasCents?: boolean;
+  /** Whether the day comes first in a date column's "03/04/2026". */
+  hasDayFirst?: boolean;
 }
 
 export interface DataTableData {
@@ -59,9 +61,12 @@ function readColumn(entry: unknown): DataTableColumn | undefined {
   };
 }
 
-function withCents(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
-  if (column.type !== 'currency') return column;
-  return { ...column, hasCents: rows.some((row) => (toNumber(cellOf(row, column.key)) ?? 0) % 1 !== 0) };
+/** With what only all of its cells together tell. */
+function fitToRows(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
+  const { key, type } = column;
+  if (type === 'date') return { ...column, hasDayFirst: hasDayFirst(rows.map((row) => cellOf(row, key))) };
+  if (type !== 'currency') return column;
+  return { ...column, hasCents: rows.some((row) => (toNumber(cellOf(row, key)) ?? 0) % 1 !== 0) };
 }
 
 /** Undefined when a row or a column is malformed: leaving it out would hide data without a word. */
@@ -73,7 +78,7 @@ function readTable(body: Record<string, unknown>): DataTableData | undefined {
     title: optionalString(body.title),
     filename: optionalString(body.filename),
     sheetName: optionalString(body.sheetName),
-    columns: columns.map((column) => withCents(column, rows)),
+    columns: columns.map((column) => fitToRows(column, rows)),
     rows,
   };
 }
@@ -123,7 +128,7 @@ export function resolveDataTable(
       filename: spec.filename ?? file.filename,
       sheetName: spec.sheetName ?? file.sheetName,
       columns:
-        spec.columns.length > 0 ? spec.columns.map((column) => withCents(column, file.rows)) : file.columns,
+        spec.columns.length > 0 ? spec.columns.map((column) => fitToRows(column, file.rows)) : file.columns,
       rows: file.rows,
     }
   );

@@ -79,9 +79,11 @@ function bucketOptions(values: number[], column: DataTableColumn): GroupingOptio
 }
 
 function columnOptions(column: DataTableColumn, rows: DataTableRow[]): GroupingOption[] {
-  const { key, type } = column;
+  const { key, type, hasDayFirst } = column;
   if (type === 'date')
-    return dateGranularityOptions(rows.flatMap((row) => toDate(cellOf(row, key))?.getTime() ?? []));
+    return dateGranularityOptions(
+      rows.flatMap((row) => toDate(cellOf(row, key), hasDayFirst)?.getTime() ?? []),
+    );
   return isQuantityType(type)
     ? bucketOptions(
         rows.flatMap((row) => toNumber(cellOf(row, key)) ?? []),
@@ -98,12 +100,12 @@ export function groupingOptions({ columns, rows }: DataTableData): GroupingOptio
 
 export function formatGroupLabel(
   value: unknown,
-  { type, currency }: Pick<DataTableColumn, 'type' | 'currency'>,
+  { type, currency, hasDayFirst }: Pick<DataTableColumn, 'type' | 'currency' | 'hasDayFirst'>,
   granularity: string,
 ): string {
   if (isEmpty(value)) return '—';
   if (type === 'date') {
-    const date = toDate(value);
+    const date = toDate(value, hasDayFirst);
     const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
     return date && format ? format(date) : displayText(value);
   }

@@ -35,8 +35,6 @@ function toClockTime(value: unknown): number | undefined {
   return hour * 3600 + Number(minutes) * 60 + Number(seconds);
 }
 
-const toTimestamp = (value: unknown) => toDate(value)?.getTime();
-
 const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
 
 /**
@@ -51,7 +49,8 @@ export function sortRows(
 ): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
-  const type = columns.find((column) => column.key === key)?.type ?? 'text';
+  const { type = 'text', hasDayFirst } = columns.find((column) => column.key === key) ?? {};
+  const toTimestamp = (value: unknown) => toDate(value, hasDayFirst)?.getTime();
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
   const toCommonKind = [...(type === 'date' ? [toTimestamp] : []), toClockTime, toExactNumber].find((read) =>
     cells.every((value) => read(value) !== undefined),

@@ -155,6 +155,18 @@ test('sorts dates by time in whichever way they are written, and by their texts 
   expect(sort(['soon', '2026-02-01'])).toEqual(rowsOf(['2026-02-01', 'soon']));
 });
 
+test('tells from the other dates of a column whether the day comes first', () => {
+  const columns = [{ key: 'value', type: 'date' }];
+  const monthsOf = (values: string[]) => {
+    const table = parseDataTableSpec(JSON.stringify({ columns, rows: rowsOf(values) }))!;
+    const sorted = sortRows(table.rows, { key: 'value', dir: 'asc' }, table.columns);
+    return sorted.map(({ value }) => formatGroupLabel(value, table.columns[0]!, 'month'));
+  };
+  expect(monthsOf(['03/04/2026', '14/03/2026'])).toEqual(['March 2026', 'April 2026']);
+  expect(monthsOf(['04/01/26', '03/14/26'])).toEqual(['March 2026', 'April 2026']);
+  expect(monthsOf(['03.04.26', '14.03.26'])).toEqual(['March 2026', 'April 2026']);
+});
+
 test.each([
   [['9:30', '13:00', '22:15']],
   [['12:05 am', '9 AM', '10:30 AM', '12pm', '2:15 p.m.']],
