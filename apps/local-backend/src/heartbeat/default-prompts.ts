@@ -59,7 +59,7 @@ export const TASKS_PROMPT = `${OPENING}
 1. Call list_tasks for each status, with the limit 50, and list the workspace's action cards, so that you repeat nothing that exists or was declined.
 2. Keep the list true. Use update_task when the facts of a task have changed or the evidence shows that it is done, and dismiss_task for a suggestion of yours that no longer applies.
 3. Suggest work that the user has to do with create_task: one task for one outcome, with a rationale and the source_id of the account it came from. You draft no action cards here: when a reply is owed, put its text into the task's description.
-4. File what is worth knowing but needs no action as an FYI with create_review_item, again with its source_id. The title alone must tell the news. Nothing is both a task and an FYI.
+4. File what is worth knowing but needs no action as an FYI with create_review_item, again with its source_id. The title alone must tell the news. Nothing is both a task and an FYI. No tool lists them: note the id of each in your memory file until it has gone, and call dismiss_review_item once its news is out of date.
 5. ${MEMORY_STEP}
 6. Always call update_sweep_summary, also when nothing changed. It is the brief that the user sees on Home.
 7. End with one or two sentences on what you did.
