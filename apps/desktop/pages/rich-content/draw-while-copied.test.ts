@@ -25,7 +25,7 @@ test('the same is copied again when the keys are pressed twice', () => {
   getSelection()!.setBaseAndExtent(textIn('b'), 2, textIn('a'), 1);
   press();
   press();
-  expect(copied).toEqual(Array(2).fill(['', '1000', 'L2', '1001']));
+  expect(copied).toEqual(Array(2).fill([' ', '1000', 'L2', '1001']));
   expect(getSelection()).toMatchObject({ anchorNode: textIn('b'), anchorOffset: 2 });
 });
 
