@@ -30,6 +30,9 @@ export function filePathOfLink(target: string): string | undefined {
   return isFile ? path : undefined;
 }
 
+/** Captures the words of a link, and where it leads. */
+export const LINK_WITH_WORDS = String.raw`!?\[((?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])*)${LINK.source}`;
+
 /** The files to which a model's text links by their path. */
 export function linkedFilesOf(text: string): string[] {
   return [...text.matchAll(LINK)].flatMap(([, target = '']) => filePathOfLink(target) ?? []);

@@ -1,3 +1,4 @@
+import { filePathOfLink, LINK_WITH_WORDS } from '@ostral/core/markdown/file-links';
 import { withDrawnFigures } from '@ostral/core/text/raised-figures';
 
 /** Three flags are spelt out in characters that are not drawn. Any other word would pass unread behind a black flag. */
@@ -29,22 +30,29 @@ export function visibleText<Value extends object>(written: Value): Value {
   return inEachText(written, (text) => text.replace(TEXT, '$1'));
 }
 
-const CODE_OR_TAG = /(`+)[\s\S]*?\1|<(su[bp])>[^<>]+<\/\2>|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
+const CODE_TAG_OR_LINK = new RegExp(
+  `(\`+)[\\s\\S]*?\\1|<(su[bp])>[^<>]+</\\2>|${LINK_WITH_WORDS}|[ \\t]*<br[ \\t]*/?>[ \\t]*\\n?`,
+  'gi',
+);
+
+const leadsToFile = (target: string) => /^file:/i.test(target) || filePathOfLink(target) !== undefined;
 
 /** As in "the tag <br/> is missing". */
 const WORD = /^[ \t]+<[^>]*>[ \t]+$/;
 
 /**
  * An agent's draft, as its card can show it. "m<sup>2</sup>" and "<br>" are drawn in an answer, but would stand in a message
- * as they are. The cell of a table has one line.
+ * as they are. The cell of a table has one line. A link to a file would look as if that went along, and tell everybody in whose
+ * folder it lies.
  */
 export function draftedText<Params extends object>(written: Params): Params {
   return inEachText(visibleText(written), (text) =>
     text.replace(
-      CODE_OR_TAG,
-      (found, ticks: string | undefined, raised: string | undefined, start: number) => {
+      CODE_TAG_OR_LINK,
+      (found, ticks?: string, raised?: string, words?: string, target = '', start = 0) => {
         if (ticks) return found;
         if (raised) return withDrawnFigures(found);
+        if (words !== undefined) return leadsToFile(target) ? words : found;
         const line = text.slice(text.lastIndexOf('\n', start) + 1);
         if (/^[ \t]*\|/.test(line)) return ' ';
         return WORD.test(found) ? found : '\n';

@@ -182,6 +182,22 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   expect((await tools.call('update_action_card', silent)).text).toContain('no copy unless you set cc');
 });
 
+test('no link to a file leaves with a draft, and the agent hears that it attaches nothing', async () => {
+  const { cards, tools } = await startTools();
+  const links = (offer: string, plan: string) =>
+    `Here is ${offer}, \`[x](/y)\` and [our site](https://a.example/b), ${plan}`;
+  const message = links(
+    '[**Offer** 2026.pdf](/home/ada/Meyer & Sons (old)/Offer 2026.pdf)',
+    '![Plan](C:\\ada\\plan.png)',
+  );
+  const params = { ...NEW_MAIL, message };
+  const draft = { kind: 'gmail_send', params, accountSlug: 'gmail' };
+  const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
+  expect(note).toContain('Ask the user to attach');
+  const listed = await cards.service.find(id, cards.workspaceId);
+  expect(listed).toMatchObject({ value: { params: { message: links('**Offer** 2026.pdf', 'Plan') } } });
+});
+
 test('a mail that is redirected leaves the copies of its old thread behind, and the agent hears which', async () => {
   const { cards, tools } = await startTools();
   const card = await cards.draft('gmail_send', { ...REPLY, cc: 'cy@example.com' }, { accountSlug: 'gmail' });

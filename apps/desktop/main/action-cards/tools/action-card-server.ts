@@ -8,6 +8,7 @@ import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import { createSdkMcpServer, type SdkTool, tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
+import { linkedFilesOf } from '@ostral/core/markdown/file-links';
 import { ActionCardId } from '@ostral/ids/kinds';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
@@ -145,6 +146,15 @@ function replyNotes({ params }: ActionCard, { destination }: CardParams): string
   ];
 }
 
+/** The agent may take its link for the file itself. */
+function linkNotes(written: CardParams): string[] {
+  return linkedFilesOf(JSON.stringify(written)).length > 0
+    ? [
+        'Links to files were left out, since nobody else can open them. Ask the user to attach what is to go along.',
+      ]
+    : [];
+}
+
 /** What an update did besides what it was asked for, and what it did not do, although it succeeded. */
 function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams, files: string[]): string[] {
   const fields = Object.keys(changes);
@@ -162,6 +172,7 @@ function updateNotes(before: ActionCard, card: ActionCard, changes: CardParams, 
   );
   return [
     ...replyNotes(card, changes),
+    ...linkNotes(changes),
     ...(lost.length > 0
       ? [
           `Gone with the old destination or account, so set again what still belongs: ${JSON.stringify(Object.fromEntries(lost))}.`,
@@ -247,7 +258,7 @@ function createTool(
         awaitWindowHours,
       });
       return created.ok
-        ? cardResult(created.value, replyNotes(created.value, parsed.data))
+        ? cardResult(created.value, [...replyNotes(created.value, parsed.data), ...linkNotes(parsed.data)])
         : reportFailure(name, created.error.kind, describeCreateError(created.error));
     },
   );
