@@ -11,7 +11,9 @@ const RELATIVE = /^[^/\\:#?][^:]*$/;
 /** As in "app.ts:12", "app.ts:12:5" and "app.ts:12-20". */
 const LINES = /:\d+(?:[:-]\d+)*$/;
 
-const LINK = /\]\(<?((?:[^()<>\n]|\([^()<>\n]*\))+)>?\)/g;
+/** A link that shows the name of its file goes on to that, whatever signs the path has, as in "1) Offer.docx". */
+const NAMED = String.raw`(?<=\[([^[\]\n]+)\]\()((?:(?!\]\()[^<>\n])*?[\\/]\1)`;
+const LINK = new RegExp(String.raw`\]\((?:${NAMED}|<?((?:[^()<>\n]|\([^()<>\n]*\))+)>?)\)`, 'g');
 /** Before another one or a sign, as in "\\server\data" and "C:\Users\ada\.config", Markdown takes it for an escape. */
 const LOST_BACKSLASH = /^\\(?=\\[^\\])|(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
@@ -35,15 +37,18 @@ export const LINK_WITH_WORDS = String.raw`!?\[((?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])*
 
 /** The files to which a model's text links by their path. */
 export function linkedFilesOf(text: string): string[] {
-  return [...text.matchAll(LINK)].flatMap(([, target = '']) => filePathOfLink(target) ?? []);
+  return [...text.matchAll(LINK)].flatMap(
+    ([, , named, target = '']) => filePathOfLink(named ?? target) ?? [],
+  );
 }
 
 /** Models write the path as it is, where Markdown wants angle brackets around blanks, and two backslashes for one. */
 export function withWholeFileLinks(text: string): string {
-  return text.replace(LINK, (written, path: string) => {
+  return text.replace(LINK, (written, _words, named?: string, other = '') => {
+    const path = named ?? other;
     if (filePathOfLink(path) === undefined) return written;
     const target = WINDOWS_PATH.test(path) ? path.replace(LOST_BACKSLASH, '\\\\') : path;
-    const isWhole = written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
+    const isWhole = named || written.startsWith('](<') || (path.includes(' ') && !TITLE.test(path));
     return isWhole ? `](<${target}>)` : `](${target})`;
   });
 }

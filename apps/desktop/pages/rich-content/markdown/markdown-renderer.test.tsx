@@ -131,6 +131,19 @@ test.each<[string, string, string?]>([
   expect(opened).toEqual(kind === 'nothing' ? [] : [[kind, address]]);
 });
 
+test('a link that shows the name of its file leads there, whatever brackets stand in its path', () => {
+  const files = ['/a/1) Offers/2) Offer.docx', '/a/b) Plan (new.pdf', 'C:\\Ada\\:)\\c).md', '/a/Plans'];
+  const opened: string[] = [];
+  const links = files.map((path) => `[${path.replace(/^.*[\\/]/, '')}](${path})`);
+  render(
+    <MarkdownRenderer onFileClick={(path) => opened.push(path)}>
+      {`See ${links.join(' and ')} (also under /b/Plans).`}
+    </MarkdownRenderer>,
+  );
+  for (const link of screen.getAllByRole('link')) fireEvent.click(link);
+  expect(opened).toEqual(files);
+});
+
 test('a picture on disk is read, and stays a link to its file when that fails', async () => {
   const onReadFileDataUrl = async (path: string) => {
     if (path.includes('gone')) throw new Error('No such file');
