@@ -497,6 +497,8 @@ test('all is the conversation or the document that is open, and what is copied o
   await page.getByRole('textbox', { name: 'Message', exact: true }).fill('A draft');
   await page.getByText('Goodbye').click();
   const conversation = await copyAll();
+  await page.getByRole('textbox', { name: 'Message', exact: true }).press('Tab');
+  expect(await copyAll()).toEqual(conversation);
   expect(conversation.slice(0, 7)).toEqual([
     'Show me the payments',
     '',
