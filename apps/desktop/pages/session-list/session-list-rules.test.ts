@@ -102,6 +102,19 @@ test('the row of an automation leads to unread news, the open run or the latest,
   expect(rows()).toMatchObject([{ id: 'd' }, { id: 'c' }]);
 });
 
+test('an archived automation comes back with the next run that has something to tell', () => {
+  const triggeredBy = { automationId: 'mail' };
+  const runs = [
+    session('a', { triggeredBy, lastMessageAt: 1, preview: 'Bo says hello.', isArchived: true }),
+    session('b', { triggeredBy, lastMessageAt: 2, preview: 'Nothing new.' }),
+  ];
+  const listed = (kind: 'allSessions' | 'archived') =>
+    idsOf(listedSessions(runs, 'w', { hasTasks: true }).filter((row) => matchesSessionFilter(row, { kind })));
+  expect([listed('allSessions'), listed('archived')]).toEqual(['', 'a']);
+  runs.push(session('c', { triggeredBy, lastMessageAt: 3, preview: 'Anna waits until noon.' }));
+  expect([listed('allSessions'), listed('archived')]).toEqual(['c', '']);
+});
+
 test.each([
   ['a', 'a', 'abc', { sessionId: 'b' }],
   ['c', 'c', 'abc', { sessionId: 'b' }],

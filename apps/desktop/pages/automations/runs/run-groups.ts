@@ -9,7 +9,8 @@ interface AutomationRunGroup {
   /**
    * Stands for them all, unread while any of them is, and as recent as the latest news. It leads to the newest run that
    * waits for the user, or else to the latest news until that is read, and then to the open run, or else to the newest.
-   * An older one that is still unread would look like the latest. Archived ones do so only together.
+   * An older one that is still unread would look like the latest. Archived ones do so only together, until a later one has
+   * something to tell.
    */
   row: SessionListMeta;
 }
@@ -39,9 +40,11 @@ export function groupAutomationRuns(
   const own = [...sessions].filter((session) => session.workspaceId === workspaceId && session.triggeredBy);
   return [...Map.groupBy(own, ({ triggeredBy }) => triggeredBy?.automationId)]
     .flatMap(([automationId, runs]) => {
-      const active = runs.sort(compareRuns).filter(({ isArchived }) => !isArchived);
-      const worthwhile = active.filter((run) => !isNothingNew(runResult(run)));
-      const latest = worthwhile[0] ?? active[0] ?? runs[0];
+      const archived = runs.sort(compareRuns).find(({ isArchived }) => isArchived);
+      const listed = runs.filter(({ isArchived }) => !isArchived);
+      const worthwhile = listed.filter((run) => !isNothingNew(runResult(run)));
+      const active = worthwhile.length > 0 || !archived ? listed : [];
+      const latest = worthwhile[0] ?? active[0] ?? archived;
       if (!automationId || !latest) return [];
       const news = worthwhile.find(({ sessionState }) => sessionState === 'idle');
       const shown =
