@@ -5,7 +5,7 @@ const text = z.string().trim().min(1);
 const guests = z.array(text).transform((written) => written.flatMap(listRecipients));
 
 /** Also the arguments of the calendar's tool, which is what judges the times. */
-export const googleCalendarCreateEventParams = z.object({
+export const calendarEventBodySchema = z.object({
   summary: text.describe('Event title'),
   start_time: text.describe('ISO datetime for start'),
   end_time: text.describe('ISO datetime for end'),
@@ -18,10 +18,18 @@ export const googleCalendarCreateEventParams = z.object({
   recurrence: z.array(text).optional(),
   visibility: z.enum(['default', 'public', 'private']).optional(),
   transparency: z.enum(['opaque', 'transparent']).optional(),
-  send_updates: z.enum(['all', 'externalOnly', 'none']).optional(),
+  send_updates: z
+    .enum(['all', 'externalOnly', 'none'])
+    .optional()
+    .describe('Which guests get an invitation by mail. Omit for all.'),
   calendar_id: text.optional().describe('Calendar ID. Omit to use primary.'),
   request_key: text.optional().describe('Idempotency key. Omit to use the tool-generated event fingerprint.'),
 });
+
+/** Left to the calendar, which may tell nobody, guests would not hear of the event. */
+export const googleCalendarCreateEventParams = calendarEventBodySchema.transform((event) =>
+  event.attendees?.length ? { send_updates: 'all' as const, ...event } : event,
+);
 
 const DAY = /^\d{4}-\d\d-\d\d$/;
 

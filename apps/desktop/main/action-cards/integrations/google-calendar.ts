@@ -1,7 +1,10 @@
 import { resolveActionAccount } from '@ostral/action-cards-core/accounts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
 import { derivedFieldsForKind } from '@ostral/action-cards-core/manifest';
-import { googleCalendarCreateEventParams } from '@ostral/action-cards-core/params/calendar-event';
+import {
+  calendarEventBodySchema,
+  googleCalendarCreateEventParams,
+} from '@ostral/action-cards-core/params/calendar-event';
 import { googleCalendarCreateEventPresentation } from '@ostral/action-cards-core/presentation';
 import { recipientAddresses } from '@ostral/action-cards-core/recipients';
 import { err, ok } from '@ostral/action-cards-core/result';
@@ -29,6 +32,7 @@ function calendarMcpErrorToSendError(error: McpDispatchError): SendError {
 export const googleCalendarCreateEventIntegration = defineIntegration({
   kind: KIND,
   paramsSchema: googleCalendarCreateEventParams,
+  paramsBodySchema: calendarEventBodySchema,
   derivedFields: derivedFieldsForKind(KIND),
   // The tool answers a repeated create with `duplicate_detected` instead of a second event.
   retryOnTimeoutIsSafe: true,

@@ -236,7 +236,7 @@ test.each([
   expect(calendar.argsOf('gcal_create_event')).toEqual([{ ...event, timezone: 'Asia/Tokyo' }]);
 });
 
-test('an event is sent with the address of each guest, and shows their names', async () => {
+test('an event is sent with the address of each guest, who are all to hear of it, and shows their names', async () => {
   const cards = await startActionCards();
   const calendar = await cards.connect('google-calendar', { tools: { gcal_create_event: () => ({}) } });
   const card = await cards.draft('google_calendar_create_event', {
@@ -249,7 +249,7 @@ test('an event is sent with the address of each guest, and shows their names', a
   expect(card.params.attendees).toEqual(shown);
   await cards.run(card, { action: 'send' });
   expect(calendar.argsOf('gcal_create_event')).toMatchObject([
-    { attendees: ['grace@example.com', 'bo@example.com', 'Cy'] },
+    { attendees: ['grace@example.com', 'bo@example.com', 'Cy'], send_updates: 'all' },
   ]);
 });
 
