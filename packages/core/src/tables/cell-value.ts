@@ -32,6 +32,8 @@ const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;
 /** As 01.04.2027, 1/4/27 or 01-04-2027. */
 const WRITTEN_DAY = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|(?<!-)\d\d)(?=$|[ ,])/;
 
+export const isWrittenDay = (value: unknown) => WRITTEN_DAY.test(displayText(value));
+
 /** Whether "03/04/2026" is in April. Any other date of a column can tell, or else the user's language does. */
 export function hasDayFirst(dates: unknown[]): boolean {
   const parts = dates.map((date) => WRITTEN_DAY.exec(displayText(date)));

@@ -1,6 +1,15 @@
 import { isQuantityType } from '@ostral/core/tables/cell-format';
-import { cellOf, displayText, isEmpty, toDate, toExactNumber } from '@ostral/core/tables/cell-value';
+import {
+  cellOf,
+  displayText,
+  hasDayFirst,
+  isEmpty,
+  isWrittenDay,
+  toDate,
+  toExactNumber,
+} from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { writesCommas } from '@ostral/core/text/csv-field';
 
 export type SortDirection = 'asc' | 'desc';
 
@@ -11,12 +20,22 @@ export interface TableSortState {
 
 const collator = new Intl.Collator(undefined, { numeric: true });
 /** Of "1.10.2", whose points part whole numbers, it is the first. */
-const FIRST_NUMBER = /^\s*-?\d+(?:\.\d+(?!\d*\.\d))?/;
+const FIRST_NUMBER = /^\s*([-−]?)\p{Sc}?\s*(-?\d+(?:\.\d+(?!\d*\.\d))?)/u;
 
-/** By the number that each begins with, then by those within: "9.25/20" comes before "9.5/20", and "8C" before "10A". */
-function compareTexts(first: string, second: string): number {
-  const [one, other] = [first, second].map((text) => Number(FIRST_NUMBER.exec(text)?.[0] ?? Number.NaN));
-  return Number(one) - Number(other) || collator.compare(first, second);
+function firstNumber(text: string): number {
+  const [, minus, number = Number.NaN] = FIRST_NUMBER.exec(text) ?? [];
+  return minus ? -Number(number) : Number(number);
+}
+
+/** Writes the figures of a column alike: "1,234.50" as 1234.50, and so "1.234,50" where a comma begins the decimals. */
+function figureWriter(texts: string[]): (text: string) => string {
+  const isIn = (pattern: RegExp) => texts.some((text) => pattern.test(text));
+  const hasCommas = isIn(/\d,\d\d?(?!\d)/) || (!isIn(/\d\.\d\d?(?![.\d])/) && writesCommas());
+  const thousands = new RegExp(`(?<=\\d)[${hasCommas ? '.' : ','}'’\\s](?=\\d{3}(?!\\d))`, 'g');
+  return (text) => {
+    const figures = text.replace(thousands, '');
+    return hasCommas ? figures.replace(/(?<=\d),(?=\d)/g, '.') : figures;
+  };
 }
 
 export function nextSort(sort: TableSortState, key: string): TableSortState {
@@ -39,8 +58,8 @@ const isNumber = (value: unknown) => typeof value === 'number' || typeof value =
 
 /**
  * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
- * texts, which count as numbers where all are, or in a column that shows them so. Dates such as "Mar 14, 2026" and times
- * such as "9:30" sort by time.
+ * texts, which count as numbers where all are, or in a column that shows them so. Dates such as "14.03.2026" and times
+ * such as "9:30" sort by time, and so does "Mar 14, 2026" in a column of dates.
  */
 export function sortRows(
   rows: DataTableRow[],
@@ -49,22 +68,34 @@ export function sortRows(
 ): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
-  const { type = 'text', hasDayFirst } = columns.find((column) => column.key === key) ?? {};
-  const toTimestamp = (value: unknown) => toDate(value, hasDayFirst)?.getTime();
+  const type = columns.find((column) => column.key === key)?.type ?? 'text';
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
-  const toCommonKind = [...(type === 'date' ? [toTimestamp] : []), toClockTime, toExactNumber].find((read) =>
+  const isDayFirst = hasDayFirst(cells);
+  const toTimestamp = (value: unknown) =>
+    type === 'date' || isWrittenDay(value) ? toDate(value, isDayFirst)?.getTime() : undefined;
+  const toCommonKind = [toTimestamp, toClockTime, toExactNumber].find((read) =>
     cells.every((value) => read(value) !== undefined),
   );
-  const sortKeyOf = (row: DataTableRow) => {
+  const writeFigures = figureWriter(toCommonKind ? [] : cells.map(displayText));
+  const readCell = (row: DataTableRow) => {
     const value = cellOf(row, key);
     if (toCommonKind) return toCommonKind(value);
-    return isQuantityType(type) ? (toExactNumber(value) ?? value) : value;
+    const number = isQuantityType(type) ? toExactNumber(value) : undefined;
+    return number ?? (isNumber(value) ? value : writeFigures(displayText(value)));
   };
+  const sortKeys = new Map(
+    rows.map((row) => {
+      const value = readCell(row);
+      const text = displayText(value);
+      return [row, { value, text, number: firstNumber(text) }];
+    }),
+  );
   return rows.toSorted((first, second) => {
-    const a = sortKeyOf(first);
-    const b = sortKeyOf(second);
-    if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b));
-    if (isNumber(a) && isNumber(b)) return sign * (Number(a > b) - Number(a < b));
-    return sign * compareTexts(displayText(a), displayText(b));
+    const [a, b] = [sortKeys.get(first), sortKeys.get(second)];
+    if (!a?.text || !b?.text) return Number(!a?.text) - Number(!b?.text);
+    if (isNumber(a.value) && isNumber(b.value))
+      return sign * (Number(a.value > b.value) - Number(a.value < b.value));
+    // By the number that each begins with, then by those within: "9.25/20" is before "9.5/20", and "8C" before "10A".
+    return sign * (a.number - b.number || collator.compare(a.text, b.text));
   });
 }

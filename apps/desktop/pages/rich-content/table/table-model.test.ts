@@ -182,7 +182,11 @@ test.each([
   [['-2', '7.25', '7.5', '10']],
   [['-12 °C', '-5 °C', '3.5 °C', '10 °C']],
   [['1.9.3', '1.10.2', '2.0.1']],
-])('sorts %j by the numbers in the texts', (values) => {
+  [['-$1,200.00', '$9.25', '$850.00', '$1,234.50', 'n/a']],
+  [['-12,50 €', '9,25 €', '850,00 €', '1.234 €', '12.000,00 €']],
+  [['CHF 850.00', "CHF 1'234.50"]],
+  [['31.12.2025', '03.04.2026', '01.05.2026']],
+])('sorts the texts %j by their figures', (values) => {
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
 });
 
