@@ -1,10 +1,10 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
-import { basename, isAbsolute, join, relative, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { CANONICAL_UUID_SOURCE } from '@ostral/ids/uuid';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
@@ -100,7 +100,10 @@ async function findVersions(path: string): Promise<Versions> {
   const source = kept && findSource(kept);
   if (!source?.originalPath) return { shown: path };
   const { originalPath, size } = source;
-  const [own, copy] = await Promise.all([statOf(originalPath), statOf(path)]);
+  const folder = dirname(originalPath);
+  await findFolder(folder, WAKE_MS);
+  const own = isOutOfReach(folder) ? undefined : await statOf(originalPath);
+  const copy = await statOf(path);
   if (!own?.isFile()) return { shown: path, gone: originalPath };
   const isCopyChanged = copy && copy.size !== (size ?? own.size);
   if (isCopyChanged && copy.mtimeMs > own.mtimeMs) return { shown: path };

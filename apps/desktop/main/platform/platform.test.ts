@@ -51,7 +51,7 @@ test('the path guard touches no path of another host, unless the user works ther
 });
 
 test('the path guard admits "~" and a working folder elsewhere, but not the whole disk', async () => {
-  const projects = resolve('/mnt/projects');
+  const projects = resolve('/srv/projects');
   setWorkingFolderSource(() => [resolve('/'), projects]);
   expect(await resolveAndValidateFilePath('~')).toBe(realpathSync(homedir()));
   expect(await validateFilePath(join(projects, 'a.pdf'))).toBe(join(projects, 'a.pdf'));

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { isAbsolute, join, normalize, parse, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, normalize, parse, resolve } from 'node:path';
 import { withoutLines } from '@ostral/core/markdown/file-links';
+import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { findByReading } from '@ostral/shared/paths/find-by-reading';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
@@ -54,6 +55,13 @@ export async function validateFilePath(
   if (isForeignPath(filePath, [...usualFolders(), ...workingFolders])) throw outsideAllowed();
   const expanded = normalize(fromGitBash(filePath)).replace(/^~/, homedir);
   if (!isAbsolute(expanded)) throw new Error('Only absolute file paths are allowed');
+  // Each look at a server that does not answer takes half a minute, and one of the few threads that read all files.
+  const folder = dirname(expanded);
+  await findFolder(folder, WAKE_MS);
+  if (isOutOfReach(folder))
+    throw new Error(
+      `“${basename(expanded)}” cannot be reached. Its disk is not connected, or does not answer.`,
+    );
   const named = followConfigFolder(expanded);
   // What the Finder shows as "Season 2025/26" is "Season 2025:26" on the disk.
   const path = await findByReading(named)

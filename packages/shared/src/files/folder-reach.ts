@@ -45,7 +45,7 @@ function askFor(path: string) {
  */
 export async function findFolder(folder: string, patienceMs = 2000): Promise<void> {
   const { askedAt, answer } = askFor(folder);
-  if (!(await withDeadline(answer, askedAt + patienceMs - Date.now()))) {
+  if (!(await withDeadline(answer, Math.max(0, askedAt + patienceMs - Date.now())))) {
     outOfReach.add(folder);
     return;
   }

@@ -109,10 +109,13 @@ test('a workflow on a disk that has to wake first is offered once that has, and 
 
 test('a link to a file on a server that does not answer holds nothing up, and is not looked for in its folders', async () => {
   server.isSilent = true;
-  const file = join(server.path, 'Jörg/Müller.pdf');
-  expect(await validateFilePath(file)).toBe(file);
+  const folder = join(server.path, 'Jörg');
+  const look = () => validateFilePath(join(folder, 'Müller.pdf'));
+  const looks = await Promise.allSettled([look(), look(), look()]);
+  for (const { status } of looks) expect(status).toBe('rejected');
+  await expect(look()).rejects.toThrow('“Müller.pdf” cannot be reached');
   expect(server.heldUpBy).toEqual([]);
-  expect(new Set(server.asked)).toEqual(new Set([file]));
+  expect(server.asked).toEqual([folder, folder]);
 });
 
 test('a file on another disk is shown without a look at the folder on a server', async () => {
