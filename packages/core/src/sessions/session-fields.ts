@@ -75,6 +75,8 @@ export interface SessionFields {
   hasEditedFiles?: boolean;
   /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
   untoldContext?: Record<string, OstralContextBlock[]>;
+  /** The drafts of other chats of which the agent was told that they were sent or dismissed. */
+  toldEndedCards?: string[];
 }
 
 export type SessionField = keyof SessionFields;
@@ -130,6 +132,7 @@ const SESSION_FIELDS = {
   replyAwaitedUntil: { owner: 'session', clearable: false, forked: false, shared: false },
   hasEditedFiles: { owner: 'session', clearable: false, forked: false, shared: false },
   untoldContext: { owner: 'session', clearable: false, forked: false, shared: false },
+  toldEndedCards: { owner: 'session', clearable: false, forked: false, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

@@ -433,6 +433,8 @@ test('the real engine drafts a card once its app is connected, and is woken when
     return app.model.turns.at(-1)!.raw.split('no longer wait for the user').length - 1;
   };
   expect(await heardOfEnd(fork, 'Does he have it?')).toBe(1);
-  expect(await heardOfEnd(fork, 'Good')).toBe(1);
   expect(await heardOfEnd(session, 'Thank you')).toBe(0);
+  await app.restart();
+  connectCards(app);
+  expect(await heardOfEnd(fork, 'Good')).toBe(1);
 });

@@ -70,8 +70,6 @@ function listOpenCards({ entries }: SessionInstance): Map<string, string> {
 
 const NO_NEWS: News = { contextBlocks: [], onTold() {} };
 
-const toldEnded = new WeakMap<SessionInstance, Set<string>>();
-
 /**
  * Only the chat that drafted a card hears what became of it. Others know it too: a fork, one that has changed a draft of the
  * heartbeat, or one that looked whether the same was drafted before. They would go on saying that it waits for the user.
@@ -80,9 +78,8 @@ export async function describeEndedCards(
   { services, log }: SessionContext,
   session: SessionInstance,
 ): Promise<News> {
-  const told = toldEnded.get(session) ?? new Set();
-  toldEnded.set(session, told);
-  const known = [...listOpenCards(session)].filter(([id]) => !told.has(id));
+  const { toldEndedCards: told = [] } = session;
+  const known = [...listOpenCards(session)].filter(([id]) => !told.includes(id));
   if (known.length === 0 || !services.actionCardService) return NO_NEWS;
   const listing = services.actionCardService
     .listCards(session.workspace.id, OPEN_STATUSES)
@@ -95,7 +92,7 @@ export async function describeEndedCards(
   return {
     contextBlocks: [createOstralContextBlock('changed_cards', text)],
     onTold() {
-      for (const [id] of ended) told.add(id);
+      session.toldEndedCards = [...told, ...ended.map(([id]) => id)];
     },
   };
 }
