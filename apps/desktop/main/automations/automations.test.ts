@@ -23,7 +23,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createLabel } from '../labels/label-operations';
 import { createLabelsHandler } from '../labels/labels-resource';
 import { SessionJanitor } from '../sessions/janitor/session-janitor';
-import { archiveSession } from '../sessions/metadata/flag-and-archive';
+import { archiveSession, unarchiveSession } from '../sessions/metadata/flag-and-archive';
 import { markSessionRead } from '../sessions/metadata/read-marks';
 import { setSessionLabel } from '../sessions/metadata/session-labels';
 import { renameSession, updateWorkingDirectory } from '../sessions/metadata/session-settings';
@@ -291,6 +291,27 @@ test('of the runs beyond the retention those stay that the user has used or that
   );
   expect(left.flatMap((session) => (session.hidden ? [] : session.id)).sort()).toEqual(
     [answered, named].sort(),
+  );
+});
+
+test('the reports that the user has archived stay when the archiving of later ones is undone', async () => {
+  const { app, janitor, service, workspaceId } = await setUp();
+  const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 1 });
+  const runs: string[] = [];
+  const run = async () => {
+    const { sessionId = '' } = await service.run(workspaceId, id);
+    await app.settled(runs.push(sessionId));
+    await markSessionRead(app.manager.context, sessionId);
+    return sessionId;
+  };
+  await run();
+  await archiveSession(app.manager.context, await run());
+  const latest = await run();
+  await archiveSession(app.manager.context, latest);
+  await unarchiveSession(app.manager.context, latest);
+  await janitor.kick();
+  expect(app.manager.getSessions().map((session) => [session.id, session.isArchived])).toEqual(
+    expect.arrayContaining(runs.map((each) => [each, each !== latest])),
   );
 });
 

@@ -47,9 +47,11 @@ export async function archiveSession(context: SessionContext, sessionId: string)
   if (addressed && archivedAny) trackSessionEvent(context, addressed, 'desktop_session_archived');
 }
 
+/** Of the runs of an automation, those come out that went in together. The clean-up would take the others, which stay there. */
 export async function unarchiveSession(context: SessionContext, sessionId: string): Promise<void> {
+  const archivedAt = context.sessions.resolve(sessionId)?.archivedAt;
   for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
-    if (!session.isArchived) continue;
+    if (!session.isArchived || session.archivedAt !== archivedAt) continue;
     session.isArchived = false;
     session.archivedAt = undefined;
     await flushFlags(context, session, { isArchived: false, archivedAt: null });
