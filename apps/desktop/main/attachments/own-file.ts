@@ -121,6 +121,18 @@ export async function findOwnFile(path: string): Promise<string> {
   return (await findVersions(path)).shown;
 }
 
+/** The same for whoever gets the file itself, and is to see its name. */
+export async function findFileToTake(path: string): Promise<string> {
+  const file = await findOwnFile(path);
+  const { id, name } = splitStoredName(file);
+  const kept = id ? await locateKeptFile(file) : undefined;
+  if (!kept) return file;
+  const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id, 'taken');
+  await mkdir(folder, { recursive: true });
+  await saveCopy(file, join(folder, name));
+  return join(folder, name);
+}
+
 /** Whether the user's own file has changed since they attached it, or is gone. */
 export async function hasOtherVersion(path: string): Promise<boolean> {
   const { changed, gone } = await findVersions(path);

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { StoredAttachment } from '@ostral/core/transcript/stored-attachment';
 import type { FileDragFacet } from '@ostral/host/facets/shell';
 import { putConfig, useFreshConfigFolder, workspaceEntry } from '@ostral/shared/config/config-folder.fixture';
@@ -198,6 +198,12 @@ test('a drag takes the file itself along, and none where only the user can tell 
   page.startSessionFileDrag('s1', ref);
   await expect.poll(() => host.desktop.revealedPaths).toEqual([own]);
   expect(dragged).toHaveLength(1);
+
+  const dropped = { type: 'text', name: 'Notes.txt', mimeType: 'text/plain', size: 4, text: 'Milk' } as const;
+  const stored = await page.storeAttachment('s1', { ...dropped, path: dropped.name });
+  page.startSessionFileDrag('s1', stored.ref ?? '');
+  await expect.poll(() => dragged.slice(1).map((path) => basename(path))).toEqual(['Notes.txt']);
+  expect(readFileSync(dragged[1] ?? '', 'utf8')).toBe('Milk');
 });
 
 test('a copy stands for a path as long as the file there is the same, and for none that is gone', async () => {

@@ -1,5 +1,5 @@
 import type { Host } from '@ostral/host/host';
-import { chooseFile, findOwnFile, hasOtherVersion } from '../attachments/own-file';
+import { chooseFile, findFileToTake, hasOtherVersion } from '../attachments/own-file';
 
 /**
  * Takes the user's own file along with the pointer. A drag cannot wait for an answer: where only the user can tell which version
@@ -11,7 +11,7 @@ export async function dragFile(
   path: string,
 ): Promise<void> {
   if (!host.fileDrag) throw new Error('Files cannot be dragged out of this kind of window');
-  if (!(await hasOtherVersion(path))) return host.fileDrag.start(pageId, await findOwnFile(path));
+  if (!(await hasOtherVersion(path))) return host.fileDrag.start(pageId, await findFileToTake(path));
   const chosen = await chooseFile(host, pageId, 'Show', path);
   if (chosen) await host.shell.showItemInFolder(chosen);
 }
