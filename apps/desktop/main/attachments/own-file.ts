@@ -2,7 +2,6 @@ import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
-import { CANONICAL_UUID_SOURCE } from '@ostral/ids/uuid';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
 import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
@@ -11,6 +10,7 @@ import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
 import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
+import { splitStoredName } from './session-file-names';
 
 interface KeptFile {
   workspaceRootPath: string;
@@ -33,14 +33,6 @@ export async function locateKeptFile(path: string): Promise<KeptFile | undefined
 
 /** What the user sent, as opposed to a result of the agent. */
 export const isAttachment = (kept: KeptFile | undefined) => kept?.ref.startsWith('attachments/') ?? false;
-
-const WITH_ID = new RegExp(`^(${CANONICAL_UUID_SOURCE})_(.+)$`, 's');
-
-/** The copy of an attachment lies behind its id. The user knows it by the name of their file. */
-export function splitStoredName(path: string): { id: string; name: string } {
-  const [, id = '', name = basename(path)] = WITH_ID.exec(basename(path)) ?? [];
-  return { id, name };
-}
 
 interface Source {
   ref: string;

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
@@ -11,7 +11,8 @@ test('a staged file comes back byte for byte for an hour, whatever its name', as
   const backend = await startSignedInBackend();
   const { call } = await connectToolServer(new FilesService(backend.fetch).createMcpServer());
   const bytes = randomBytes(300_000);
-  const path = join(tempDir(), '報告.pdf');
+  // As a chat keeps what the user has attached.
+  const path = join(tempDir(), `${randomUUID()}_報告.pdf`);
   writeFileSync(path, bytes);
 
   const staged = JSON.parse((await call('stage_local_file', { local_path: path })).text);

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { putConfig } from '@ostral/shared/config/config-folder.fixture';
@@ -81,7 +82,8 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
   const temporary = tempDir();
   writeFiles(temporary, { 'report.txt': 'done', ['Müller.txt'.normalize('NFD')]: 'CV' });
   writeFiles(homedir(), { 'letter.txt': 'Dear' });
-  writeFiles(inSession('.'), { 'attachments/1_brief.txt': 'changed', 'plan.txt': '1.' });
+  const attached = `attachments/${randomUUID()}_brief.txt`;
+  writeFiles(inSession('.'), { [attached]: 'changed', 'plan.txt': '1.' });
   const present = (filePath: string) =>
     normalizePresentWorkResultArtifactInput(session, 'mcp__session__present_work_result', { filePath });
 
@@ -92,7 +94,7 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
     filePath: `downloads/${'Müller.txt'.normalize('NFD')}`,
   });
   expect(await present(inSession('downloads/report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
-  expect(await present(inSession('attachments/1_brief.txt'))).toEqual({ filePath: 'downloads/1_brief.txt' });
+  expect(await present(inSession(attached))).toEqual({ filePath: 'downloads/brief.txt' });
   expect(await present(join(temporary, 'gone.txt'))).toEqual({
     artifactStatus: 'import_failed',
     artifactError: 'file_missing',

@@ -8,6 +8,7 @@ import {
   recoverSessionFileRefFromStoredPath,
   sessionFileAttachmentService,
 } from '../../attachments/session-file-attachment-service';
+import { splitStoredName } from '../../attachments/session-file-names';
 import { validateFilePath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 
@@ -42,6 +43,8 @@ export async function normalizePresentWorkResultArtifactInput(
     ...scope,
     absolutePath: path,
     destination: 'downloads',
+    // A corrected copy of what the user attached, for instance.
+    name: splitStoredName(path).name,
   });
   if (imported.ok) return { ...input, filePath: imported.ref, ...(lasts && { originalPath: path }) };
 
