@@ -12,8 +12,12 @@ const RELATIVE = /^[^/\\:#?][^:]*$/;
 const LINES = /:\d+(?:[:-]\d+)*$/;
 
 /** A link that shows the name of its file goes on to that, whatever signs the path has, as in "1) Offer.docx". */
-const NAMED = String.raw`(?<=\[([^[\]\n]+)\]\()((?:(?!\]\()[^<>\n])*?[\\/]\1)`;
-const LINK = new RegExp(String.raw`\]\((?:${NAMED}|<?((?:[^()<>\n]|\([^()<>\n]*\))+)>?)\)`, 'g');
+const NAMED = String.raw`(?<=\[(?<name>[^[\]\n]+)\]\()(?<named>(?:(?!\]\()[^<>\n])*?[\\/]\k<name>)`;
+const LINK = new RegExp(String.raw`\]\((?:${NAMED}|<?(?<other>(?:[^()<>\n]|\([^()<>\n]*\))+)>?)\)`, 'g');
+const CODE_OR_LINK = new RegExp(
+  String.raw`(?<ticks>\x60+)[\s\S]*?\k<ticks>|!?\[(?<words>(?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])*)${LINK.source}`,
+  'g',
+);
 /** Before another one or a sign, as in "\\server\data" and "C:\Users\ada\.config", Markdown takes it for an escape. */
 const LOST_BACKSLASH = /^\\(?=\\[^\\])|(?<!\\)\\(?=[!-/:-@[\]-`{-~])/g;
 const TITLE = /\s(?:"[^"]*"|'[^']*')\s*$/;
@@ -32,8 +36,15 @@ export function filePathOfLink(target: string): string | undefined {
   return isFile ? path : undefined;
 }
 
-/** Captures the words of a link, and where it leads. */
-export const LINK_WITH_WORDS = String.raw`!?\[((?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])*)${LINK.source}`;
+const leadsToFile = (target: string) => /^file:/i.test(target) || filePathOfLink(target) !== undefined;
+
+/** For somebody who has none of the files: each link to one becomes its words. */
+export function withoutFileLinks(text: string): string {
+  return text.replace(CODE_OR_LINK, (written, ...details) => {
+    const { words, named, other = '' } = details.at(-1);
+    return words !== undefined && leadsToFile(named ?? other) ? words : written;
+  });
+}
 
 /** The files to which a model's text links by their path. */
 export function linkedFilesOf(text: string): string[] {

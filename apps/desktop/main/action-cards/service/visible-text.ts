@@ -1,4 +1,4 @@
-import { filePathOfLink, LINK_WITH_WORDS } from '@ostral/core/markdown/file-links';
+import { withoutFileLinks } from '@ostral/core/markdown/file-links';
 import { withDrawnFigures } from '@ostral/core/text/raised-figures';
 
 /** Three flags are spelt out in characters that are not drawn. Any other word would pass unread behind a black flag. */
@@ -30,12 +30,7 @@ export function visibleText<Value extends object>(written: Value): Value {
   return inEachText(written, (text) => text.replace(TEXT, '$1'));
 }
 
-const CODE_TAG_OR_LINK = new RegExp(
-  `(\`+)[\\s\\S]*?\\1|<(su[bp])>[^<>]+</\\2>|${LINK_WITH_WORDS}|[ \\t]*<br[ \\t]*/?>[ \\t]*\\n?`,
-  'gi',
-);
-
-const leadsToFile = (target: string) => /^file:/i.test(target) || filePathOfLink(target) !== undefined;
+const CODE_OR_TAG = /(`+)[\s\S]*?\1|<(su[bp])>[^<>]+<\/\2>|[ \t]*<br[ \t]*\/?>[ \t]*\n?/gi;
 
 /** As in "the tag <br/> is missing". */
 const WORD = /^[ \t]+<[^>]*>[ \t]+$/;
@@ -47,12 +42,11 @@ const WORD = /^[ \t]+<[^>]*>[ \t]+$/;
  */
 export function draftedText<Params extends object>(written: Params): Params {
   return inEachText(visibleText(written), (text) =>
-    text.replace(
-      CODE_TAG_OR_LINK,
-      (found, ticks?: string, raised?: string, words?: string, target = '', start = 0) => {
+    withoutFileLinks(text).replace(
+      CODE_OR_TAG,
+      (found, ticks: string | undefined, raised: string | undefined, start: number) => {
         if (ticks) return found;
         if (raised) return withDrawnFigures(found);
-        if (words !== undefined) return leadsToFile(target) ? words : found;
         const line = text.slice(text.lastIndexOf('\n', start) + 1);
         if (/^[ \t]*\|/.test(line)) return ' ';
         return WORD.test(found) ? found : '\n';
