@@ -11,11 +11,12 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
     tools: {
       gmail_get_send_as_info: () => ({
         'ada@example.com': { isDefault: true, displayName: 'Ada', html: '<b>Ada</b>' },
+        'office@example.com': {},
       }),
       gmail_get_recipients: () => ({
         from: 'bo@example.com',
         replyTo: 'Desk <desk@example.com>',
-        to: 'Ada@example.com, cy@example.com',
+        to: 'Ada@example.com, cy@example.com, Office@example.com',
         cc: 'di\u200b@example.com',
       }),
       gmail_get_thread: () => ({

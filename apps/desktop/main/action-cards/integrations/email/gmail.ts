@@ -21,6 +21,8 @@ import {
 } from './email-hooks';
 
 const SEND_AS_SEND_TIMEOUT_MS = 10_000;
+/** Less than the agent waits for the recipients. */
+const ALIASES_TIMEOUT_MS = 2000;
 
 interface SendAs {
   from?: { address: string; displayName?: string };
@@ -73,12 +75,15 @@ const gmail: EmailProvider = {
   accountKind: 'gmail',
 
   async resolveReplyRecipients(mcp, account, messageId, currentCc) {
-    const target = gmailTool('gmail_get_recipients', account.slug);
-    const { from, to, cc, replyTo, isSelfReply } = await readReplyHeaders(mcp, target, messageId);
+    const [{ from, to, cc, replyTo, isSelfReply }, aliases] = await Promise.all([
+      readReplyHeaders(mcp, gmailTool('gmail_get_recipients', account.slug), messageId),
+      lookUp(mcp, gmailTool('gmail_get_send_as_info', account.slug), {}, ALIASES_TIMEOUT_MS),
+    ]);
+    const own = [...ownAddresses(account), ...Object.keys(fieldsOf(aliases))];
     const headers = { from: textOf(from), to: textOf(to), cc: textOf(cc), replyTo: textOf(replyTo) };
     const addressed = isSelfReply === true ? headers.to : headers.replyTo || headers.from;
     return {
-      cc: mergeReplyAllCc(currentCc, headers, ownAddresses(account), isSelfReply === true),
+      cc: mergeReplyAllCc(currentCc, headers, own, isSelfReply === true),
       replyAddressees: headerAddresses(addressed).join(', ') || undefined,
     };
   },
