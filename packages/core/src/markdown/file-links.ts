@@ -5,6 +5,8 @@ import { isSessionFileRef } from '../transcript/session-file-ref';
 
 const PATH_START = String.raw`(?:/(?!/)|~/|\./|[a-z]:[\\/]|\\\\)`;
 const FILE_PATH = new RegExp(`^${PATH_START}`, 'i');
+/** Before a path on this computer. Another host's begins right behind the two slashes. */
+const FILE_SCHEME = /^file:\/\/(?:\/(?=[a-z]:)|(?=\/))/i;
 const WINDOWS_PATH = /^(?:[a-z]:(?:[\\/]|%5c)|\\\\)/i;
 /** Neither an address nor a fragment of this text. */
 const RELATIVE = /^[^/\\:#?][^:]*$/;
@@ -28,7 +30,7 @@ export const withoutLines = (path: string) => path.replace(LINES, '');
 
 /** The file that a link names; undefined for an address. The parser has escaped what a URL cannot hold. */
 export function filePathOfLink(target: string): string | undefined {
-  const whole = percentDecode(target);
+  const whole = percentDecode(target).replace(FILE_SCHEME, '');
   // "plan.md#costs" and "plan.md:12" lead to a place in a file, whereas "C# notes.md" and "Season 2025:26" are whole names.
   const [file = ''] = withoutLines(whole).split('#', 1);
   const path = isKnownFile(file) ? file : whole;

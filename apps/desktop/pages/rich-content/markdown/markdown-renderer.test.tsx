@@ -114,7 +114,9 @@ test.each<[string, string, string?]>([
   ['http://localhost:3000', 'url'],
   ['example.com', 'url'],
   ['javascript:alert(1)', 'nothing'],
-  ['file:///etc/passwd', 'url'],
+  ['file:///home/ada/My%20plan.odt', 'file', '/home/ada/My plan.odt'],
+  ['file:///C:/Ada/My plan.odt', 'file', 'C:/Ada/My plan.odt'],
+  ['file://server/plan.odt', 'url'],
 ])('a click on a link to %s opens %s and never navigates', (target, kind, address = target) => {
   const opened: string[][] = [];
   render(

@@ -33,8 +33,8 @@ export const SAFE_HTML_SCHEMA: Options = {
 };
 
 export function safeUrl(url: string, attribute: string): string {
-  // A drive's letter and the name in "app.ts:12" look like schemes. A click never navigates, so a "file:" link gets as
-  // far as the opener, whose refusal says why, and a telephone number as far as the text.
+  // A drive's letter and the name in "app.ts:12" look like schemes. A click never navigates, so a "file:" link to another
+  // host gets as far as the opener, whose refusal says why, and a telephone number as far as the text.
   const isKept =
     url.startsWith('ostral://') ||
     filePathOfLink(url) !== undefined ||
