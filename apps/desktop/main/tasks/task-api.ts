@@ -22,7 +22,6 @@ import { type BackendAnswer, readAnswer } from './backend-answer';
 
 const SCHEDULED_DISPATCHES = '/scheduled-task-dispatches';
 const WAKES = `${SCHEDULED_DISPATCHES}/session-wakes`;
-const DUE_BATCH_SIZE = 10;
 
 interface CallOptions {
   id?: string;
@@ -86,7 +85,7 @@ export function createTaskApi(backendFetch: BackendFetch) {
     return { ok: response.ok, status: response.status, body: await response.text().catch(() => '') };
   }
 
-  const dueBy = (now: Date) => ({ query: { now: now.toISOString(), limit: DUE_BATCH_SIZE } });
+  const dueBy = (now: Date, limit: number) => ({ query: { now: now.toISOString(), limit } });
 
   return {
     listTasks: (workspaceId: string, page: Page, filters: TaskFilters) =>
@@ -136,8 +135,8 @@ export function createTaskApi(backendFetch: BackendFetch) {
       patch(`${SCHEDULED_DISPATCHES}/{id}`, scheduledTaskDispatchSchema, { id, body }),
     cancelScheduledDispatch: (id: string) =>
       post(`${SCHEDULED_DISPATCHES}/{id}/cancel`, scheduledTaskDispatchSchema, { id }),
-    listDueScheduledDispatches: (now: Date) =>
-      get(`${SCHEDULED_DISPATCHES}/due`, dueScheduledDispatchSchema.array(), dueBy(now)),
+    listDueScheduledDispatches: (now: Date, limit: number) =>
+      get(`${SCHEDULED_DISPATCHES}/due`, dueScheduledDispatchSchema.array(), dueBy(now, limit)),
     prepareScheduledDispatchDelivery: (id: string) =>
       post(`${SCHEDULED_DISPATCHES}/{id}/prepare-delivery`, preparedTaskDeliverySchema, { id }),
     markScheduledDispatchDispatched: (id: string) =>
@@ -145,7 +144,8 @@ export function createTaskApi(backendFetch: BackendFetch) {
     markScheduledDispatchFailed: (id: string, failureMessage: string) =>
       mark(`${SCHEDULED_DISPATCHES}/{id}/mark-failed`, { id, body: { failureMessage } }),
 
-    listDueSessionWakes: (now: Date) => get(`${WAKES}/due`, sessionWakeSchema.array(), dueBy(now)),
+    listDueSessionWakes: (now: Date, limit: number) =>
+      get(`${WAKES}/due`, sessionWakeSchema.array(), dueBy(now, limit)),
     markSessionWakeDispatched: ({ id, workspaceId }: SessionWake) =>
       mark(`${WAKES}/{id}/mark-dispatched`, { id, query: { workspaceId } }),
     markSessionWakeFailed: ({ id, workspaceId }: SessionWake, failureMessage: string) =>

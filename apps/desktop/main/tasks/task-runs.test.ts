@@ -533,6 +533,6 @@ test.each(['open', 'unreachable', 'finished'])(
       'awaited_reply_resolution',
       ...(state !== 'finished' ? ['assistant: No reply yet.'] : []),
     ]);
-    expect(await app.taskApi.listDueSessionWakes(new Date())).toMatchObject({ data: [] });
+    expect(await app.taskApi.listDueSessionWakes(new Date(), 10)).toMatchObject({ data: [] });
   },
 );

@@ -29,6 +29,17 @@ test('a tick while nobody is signed in is no failure, and any other fault is', a
   await expect(queueThatFailsWith(new Error('Unreadable')).tick(new Date())).rejects.toThrow('Unreadable');
 });
 
+test('what has to wait, as for a new sign-in, holds up nothing else', async () => {
+  const due = Array.from({ length: 12 }, (_, index) => `${index}`);
+  const delivery = createDelivery({
+    listDue: async (_now, limit) => ({ kind: 'data', data: due.slice(0, limit) }),
+    canDeliver: async (id) => id === '11',
+  });
+  const queue = new DeliveryQueue(delivery, vi.fn());
+  for (let tick = 0; tick < 2; tick++) await queue.tick(new Date());
+  expect(delivery.deliver).toHaveBeenCalledExactlyOnceWith('11');
+});
+
 // Last, because readiness is process-wide and stays unsettled for two minutes.
 test('just after a wake nothing is delivered, but what is put away has failed already, before it may be taken back', async () => {
   const power = new EventEmitter();

@@ -12,7 +12,7 @@ export interface Delivery<Entry> {
   name: string;
   pluralName: string;
   invalidates: readonly string[];
-  listDue(now: Date): Promise<BackendAnswer<Entry[]>>;
+  listDue(now: Date, limit: number): Promise<BackendAnswer<Entry[]>>;
   /** Names the entry in the log, and tells one delivery from another. */
   identify(entry: Entry): Record<string, string>;
   /** Why the entry, though it is due, is not to be delivered any more. It has failed then. */
@@ -25,10 +25,16 @@ export interface Delivery<Entry> {
   markFailed(entry: Entry, failureMessage: string): Promise<MarkAnswer>;
 }
 
+const BATCH_SIZE = 10;
+/** More the backend does not list. */
+const MAX_LISTED = 100;
+
 /** Delivers what is due, one entry at a time and each once, and reports every outcome to the backend. */
 export class DeliveryQueue<Entry> {
   /** Entries that were delivered but whose mark failed. The backend lists them again, and only the mark is retried. */
   private readonly unmarked = new Set<string>();
+  /** How many of those that were due last have to wait. They come first in the list, and must not keep the others out of it. */
+  private waiting = 0;
   private running: { done: Promise<void>; controller: AbortController } | undefined;
 
   constructor(
@@ -61,15 +67,19 @@ export class DeliveryQueue<Entry> {
   }
 
   private async deliverDue(now: Date, isReady: boolean, signal: AbortSignal): Promise<void> {
-    const due = await this.delivery.listDue(now);
+    const due = await this.delivery.listDue(now, Math.min(BATCH_SIZE + this.waiting, MAX_LISTED));
     if (due.kind !== 'data') {
       mainLog.warn(`[tasks] list due ${this.delivery.pluralName} failed`, due);
       return;
     }
+    this.waiting = 0;
     for (const entry of due.data) {
       const isDelivered = this.unmarked.has(this.keyOf(entry));
       const obstacle = isDelivered ? undefined : await this.delivery.findObstacle?.(entry);
-      if (!isDelivered && !obstacle && !(isReady && (await this.delivery.canDeliver(entry)))) continue;
+      if (!isDelivered && !obstacle && !(isReady && (await this.delivery.canDeliver(entry)))) {
+        this.waiting += 1;
+        continue;
+      }
       if (signal.aborted) return;
       await (obstacle ? this.fail(entry, obstacle) : this.deliverOne(entry));
       for (const resource of this.delivery.invalidates) this.broadcastInvalidation(resource);
