@@ -357,7 +357,7 @@ test('a copied reply has its tables as tables and the names of its pictures', as
   expect(html).not.toContain(driver.home);
 });
 
-test('a copied table holds in a workbook what it shows: codes as texts and prices as numbers', async ({
+test('a copied table or chart holds in a workbook what it shows: codes as texts and prices as numbers', async ({
   signedIn: { page },
   model,
 }) => {
@@ -371,12 +371,16 @@ test('a copied table holds in a workbook what it shows: codes as texts and price
     { sku: '301', price: 1015.5 },
   ];
   const sizes = '| Size | Stock |\n|---|---|\n| 3-5 | 12 |';
-  model.script(`${fence('datatable', { columns, rows })}\n\n${sizes}`);
+  const chart = { type: 'bar', xAxis: { key: 'size' }, series: [{ key: 'sold' }] };
+  const sold = fence('chart', { ...chart, data: [{ size: '6-8', sold: 1234 }] });
+  model.script(`${fence('datatable', { columns, rows })}\n\n${sizes}\n\n${sold}`);
   await startChat(page, 'Make a price list');
   await turnEnded(page);
   const answer = page.getByRole('article', { name: 'Ostral' });
   await answer.getByRole('button', { name: 'SKU' }).waitFor();
-  const drawn = await answer.innerHTML();
+  await answer.getByText('6-8').waitFor();
+  const table = answer.locator('[data-block=datatable]');
+  const drawn = await table.innerHTML();
   const copiedCells = () =>
     page.evaluate(async () => {
       const [item] = await navigator.clipboard.read();
@@ -390,15 +394,16 @@ test('a copied table holds in a workbook what it shows: codes as texts and price
       );
     });
   const cells = ['"0042"', '9.95', '"301"', '1015.5', '"3-5"', '12'];
+  const figures = ['"6-8"', '1,234'];
 
   await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
   await page.keyboard.press('ControlOrMeta+c');
-  await expect.poll(copiedCells).toEqual(cells);
-  expect(await answer.innerHTML()).toBe(drawn);
+  await expect.poll(copiedCells).toEqual([...cells, '"size"', '"sold"', ...figures]);
+  expect(await table.innerHTML()).toBe(drawn);
 
   await page.getByRole('button', { name: 'Copy response' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
-  expect(await copiedCells()).toEqual(cells);
+  expect(await copiedCells()).toEqual([...cells, ...figures]);
 });
 
 test('changes are copied as changes, and rows of a long table that are out of view are copied and found', async ({

@@ -1,20 +1,41 @@
+import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { type ChartSpec, parseChartSpec } from '@ostral/core/charts/chart-spec';
 import { ChartColumn, CircleAlert } from 'lucide-react';
-import { lazy, Suspense, useMemo, useState } from 'react';
+import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { Skeleton } from '../../ui/skeleton';
 import { CodeBlock } from '../code/code-block';
+import { drawWhileCopied } from '../draw-while-copied';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import { PreviewOverlay } from '../preview/preview-overlay';
 import type { RichBlockProps } from '../rich-block-props';
+import { drawCopiedTable } from '../table/copied-cells';
 
 const MarkdownChartRenderer = lazy(() => import('./markdown-chart-renderer'));
 
-function Chart({ spec, height }: { spec: ChartSpec; height: number }) {
+function Chart({ code, spec, height }: { code: string; spec: ChartSpec; height: number }) {
+  const box = useRef<HTMLDivElement>(null);
+  // A text has only the figures at its axes, which are none of its own.
+  useEffect(() => {
+    return drawWhileCopied((selected) => {
+      const chart = box.current;
+      const figures = chart && selected.intersectsNode(chart) && readBlockTable('chart', code);
+      if (!figures) return () => undefined;
+      const table = drawCopiedTable(figures);
+      chart.before(table);
+      chart.hidden = true;
+      return () => {
+        table.remove();
+        chart.hidden = false;
+      };
+    });
+  }, [code]);
   return (
-    <Suspense fallback={<Skeleton style={{ height }} />}>
-      <MarkdownChartRenderer spec={spec} height={height} />
-    </Suspense>
+    <div ref={box}>
+      <Suspense fallback={<Skeleton style={{ height }} />}>
+        <MarkdownChartRenderer spec={spec} height={height} />
+      </Suspense>
+    </div>
   );
 }
 
@@ -41,7 +62,7 @@ export default function MarkdownChartBlock({ code, className }: RichBlockProps) 
       className={className}
     >
       <div className="pl-3">
-        <Chart spec={spec} height={280} />
+        <Chart code={code} spec={spec} height={280} />
       </div>
       <PreviewOverlay
         isOpen={expanded}
@@ -52,7 +73,7 @@ export default function MarkdownChartBlock({ code, className }: RichBlockProps) 
       >
         <div className="px-6">
           <div className="mx-auto max-w-6xl rounded-xl bg-background p-4 shadow-minimal">
-            <Chart spec={spec} height={500} />
+            <Chart code={code} spec={spec} height={500} />
           </div>
         </div>
       </PreviewOverlay>

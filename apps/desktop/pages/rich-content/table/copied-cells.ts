@@ -1,3 +1,4 @@
+import type { BlockTable } from '@ostral/core/blocks/block-table';
 import { findTexts, TEXT_STYLE } from '@ostral/core/tables/text-cells';
 import { COPIED_AS_TEXT, type CopiedCellFormat } from '@ostral/core/tables/workbook-value';
 
@@ -47,6 +48,21 @@ export function drawCopiedRows(rows: CopiedCell[][]): Element {
     body.append(row);
   }
   return body;
+}
+
+/** For figures that the window shows in another form. */
+export function drawCopiedTable({ head, rows }: BlockTable): HTMLTableElement {
+  const lines = [head, ...rows];
+  const isText = findTexts(lines);
+  const table = document.createElement('table');
+  table.append(
+    drawCopiedRows(
+      lines.map((cells, row) =>
+        cells.map((text, column) => ({ text, ...(isText[row]?.[column] && COPIED_AS_TEXT) })),
+      ),
+    ),
+  );
+  return table;
 }
 
 const LOOKS = ['border-width', 'border-style', 'padding', 'text-align'];
