@@ -63,7 +63,8 @@ export const googleCalendarCreateEventIntegration = defineIntegration({
       return err({
         class: 'vendor_rejected',
         vendorCode: status,
-        message: 'Google Calendar blocked event creation because of a conflict.',
+        message:
+          'Google Calendar blocked event creation because of a conflict. Ask in the chat for another time, or for it to be created all the same.',
       });
     }
     if (duplicate_detected === true) return ok({ sentAt: new Date() });

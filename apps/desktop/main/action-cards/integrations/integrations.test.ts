@@ -224,7 +224,12 @@ test.each([
   [{ duplicate_detected: true }, { outcome: 'executed' }],
   [
     { created: true, status: 'ATTENDEE_CONFLICT_BLOCKED' },
-    { sendError: { vendorCode: 'ATTENDEE_CONFLICT_BLOCKED' } },
+    {
+      sendError: {
+        vendorCode: 'ATTENDEE_CONFLICT_BLOCKED',
+        message: expect.stringContaining('created all the same'),
+      },
+    },
   ],
   ['Done', { sendError: { message: 'Google Calendar did not confirm event creation.' } }],
 ])('a calendar that answers %j gets the event in the zone in which the user is', async (answer, data) => {
