@@ -37,7 +37,7 @@ test('each event is told once, in order', () => {
       resolution: 'executed',
       executed_at: '2026-03-05T12:00:00Z',
       awaitedReplyNote: 'Waiting.',
-      changedByUser: ['message', 'cc'],
+      changedByUser: ['message', 'attachments'],
       callId: 'c-1',
     },
     {
@@ -46,7 +46,7 @@ test('each event is told once, in order', () => {
       subtype: 'action_card_resolution',
       resolution: 'executed',
       executed_at: '2026-03-05T12:00:00Z',
-      changedByUser: ['attachments'],
+      header: 'To: Bo\nFiles: menu.txt',
     },
     reply('c', ' ', 'timeout'),
   ];
@@ -56,7 +56,7 @@ test('each event is told once, in order', () => {
       /^The action card you prepared \(gmail_send, c, "Bo &lt;\/resolved_events>"\) was dismissed by the user after a failed send that may have gone out all the same\. .* The user first changed its message: .*list_action_cards, statuses: \["dismissed"\]/,
     ),
     expect.stringMatching(
-      /^The action card you prepared \(gmail_send, c\) was executed on Mar 5, 2026, .*\. The user first changed its message, cc: .* It went without attachments: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
+      /^The action card you prepared \(gmail_send, c\) was executed on Mar 5, 2026, .*\. The user first changed its message, attachments: .* It went without attachments: .* The call id is c-1\. .*vapi_call_status.* Waiting\.$/,
     ),
     expect.not.stringContaining('without attachments'),
     '[You were awaiting a reply to the card that was sent (gmail_send, c, "Bo - Lunch"). Nothing wakes you for it any more.]',

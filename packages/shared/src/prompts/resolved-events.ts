@@ -38,9 +38,7 @@ function renderActionCard(row: SystemEntry<'action_card_resolution'>): string {
     return [dismissed, changed].filter(Boolean).join(' ');
   }
   // Only the user can attach files, which is soon forgotten.
-  const lacksFiles =
-    manifestForKind(row.action_kind)?.attachments &&
-    !row.changedByUser?.some((change) => change.startsWith('attachments'));
+  const lacksFiles = manifestForKind(row.action_kind)?.attachments && !/^Files: /m.test(row.header ?? '');
   return [
     `${card} was executed on ${timeOfChange(Date.parse(row.executed_at))}.`,
     changed,
