@@ -202,7 +202,8 @@ async function admitMessage(
   events.clearWorkflowPicker(session);
   await context.ensureMessagesLoaded(session);
 
-  const mustWait = isSessionActive(session) || (session.isQueueMoving && !queued);
+  // Only a message that the queue itself sends goes before those that wait there.
+  const mustWait = isSessionActive(session) || (session.isQueueMoving && !sent.queued);
   if (!mustWait || outgoing.options.priority === 'now')
     return { turn: await acceptMessage(context, session, outgoing, skills) };
   if (!queued) await queueSessionPendingInput(context, session, outgoing);

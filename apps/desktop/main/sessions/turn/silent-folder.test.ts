@@ -3,11 +3,12 @@ import { join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { findFolder, isFolderThere, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { needs } from '@ostral/testkit/needs';
+import { stall, text } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setWorkingFolderSource, validateFilePath } from '../../platform/validate-file-path';
 import { createSkillsHandler } from '../../skills/skills-resource';
-import { startSessionManager } from '../session-manager.fixture';
+import { startSessionManager, transcriptOf } from '../session-manager.fixture';
 
 /** A server out of reach: each look at it takes long and finds nothing. A synchronous one holds up the application. */
 const server = vi.hoisted(() => ({
@@ -99,12 +100,27 @@ test('a workflow on a disk that has to wake first is offered once that has, and 
   expect(JSON.stringify(await list())).toContain('Reads a CV');
 
   server.wakesAt = Date.now() + 3000;
-  const sent = app.manager.sendMessage(session.id, '/cv of Jo', undefined, undefined, { skillSlugs: ['cv'] });
+  const sending = app.manager.sendMessage(session.id, '/cv of Jo', undefined, undefined, {
+    skillSlugs: ['cv'],
+  });
   await vi.waitFor(() => expect(session.pendingInputs).toMatchObject([{ content: '/cv of Jo' }]), 2000);
-  await sent;
+  await sending;
   await app.settled(1);
   expect(session.pendingInputs).toEqual([]);
   expect(app.model.turns.at(-1)?.raw).not.toContain('has picked a workflow that this chat does not have');
+
+  // It keeps its place also where the turn before it ends meanwhile.
+  const gate = Promise.withResolvers<void>();
+  app.model.script([stall(gate.promise), text('1')]);
+  await app.manager.sendMessage(session.id, 'one');
+  await app.manager.sendMessage(session.id, 'two');
+  server.wakesAt = Date.now() + 3000;
+  void app.manager.sendMessage(session.id, '/cv three', undefined, undefined, { skillSlugs: ['cv'] });
+  await vi.waitFor(() => expect(session.pendingInputs).toHaveLength(2), 2000);
+  gate.resolve();
+  await app.settled(4);
+  const sent = transcriptOf(session).filter((row) => row.startsWith('user'));
+  expect(sent.slice(1)).toEqual(['user: one', 'user: two', expect.stringContaining('cv three')]);
 });
 
 test('a link to a file on a server that does not answer holds nothing up, and is not looked for in its folders', async () => {
