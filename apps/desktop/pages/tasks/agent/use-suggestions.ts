@@ -5,6 +5,8 @@ import { create } from 'zustand';
 import { storageKeys } from '../../storage/storage-keys';
 import { readStoredValue, writeStoredValue } from '../../storage/stored-value';
 import { useLatest } from '../../ui/use-latest';
+import { useNow } from '../../ui/use-now';
+import { startOfDay } from '../model/task-dates';
 import { namedTaskIds, requestSuggestions, tasksSignature } from './suggestion-request';
 
 /** Suggestions cost a model call, so the tasks have to hold still this long first. */
@@ -20,7 +22,7 @@ export interface AgentScope {
 
 interface Answer {
   suggestions: BulkSuggestion[];
-  /** The signature of the tasks that the suggestions were made for. */
+  /** The day on which the suggestions were made, and the signature of the tasks. */
   lastSig: string;
 }
 
@@ -68,10 +70,14 @@ export function useSuggestions(
   { isEnabled, isMenuOpen }: { isEnabled: boolean; isMenuOpen: boolean },
 ) {
   const { workspaceId, key, tasks } = scope;
-  const signature = useMemo(() => tasksSignature(tasks), [tasks]);
+  // A plan for "tomorrow" would move a task into the past on the day after.
+  const today = `${startOfDay(useNow())}:`;
+  const signature = useMemo(() => today + tasksSignature(tasks), [today, tasks]);
   const stored = useMemo(() => storedAnswer(workspaceId, key), [workspaceId, key]);
   const entry: Entry = useEntries((entries) => entries[`${workspaceId}/${key}`]) ?? stored ?? NO_ANSWER;
-  const latest = useLatest({ scope, isFirstAsk: entry === NO_ANSWER });
+  const isOfToday = entry.lastSig.startsWith(today);
+  const { suggestions } = isOfToday ? entry : NO_ANSWER;
+  const latest = useLatest({ scope, isFirstAsk: !isOfToday && !entry.pending });
 
   useEffect(() => {
     const { scope, isFirstAsk } = latest.current;
@@ -85,9 +91,9 @@ export function useSuggestions(
   const inView = useMemo(() => new Set(tasks.map(({ id }) => id)), [tasks]);
   const isCurrent = (suggestion: BulkSuggestion) => namedTaskIds(suggestion).every((id) => inView.has(id));
   // While the menu is open its list holds still under the pointer, unless it is empty or no longer true.
-  const [shown, setShown] = useState(entry.suggestions);
+  const [shown, setShown] = useState(suggestions);
   const holdsStill = isMenuOpen && shown.length > 0 && shown.every(isCurrent);
-  if (!holdsStill && shown !== entry.suggestions) setShown(entry.suggestions);
+  if (!holdsStill && shown !== suggestions) setShown(suggestions);
 
   return { suggestions: shown.filter(isCurrent), isLoading: entry.pending !== undefined };
 }
