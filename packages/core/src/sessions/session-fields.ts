@@ -75,7 +75,7 @@ export interface SessionFields {
   hasEditedFiles?: boolean;
   /** By the uuids of messages that the agent has not got yet, what it was to be told with them. */
   untoldContext?: Record<string, OstralContextBlock[]>;
-  /** The drafts of other chats of which the agent was told that they were sent or dismissed. */
+  /** The drafts of which the agent was told that they were sent or dismissed in another chat, or that their send failed. */
   toldEndedCards?: string[];
 }
 

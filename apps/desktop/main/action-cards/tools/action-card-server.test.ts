@@ -378,8 +378,14 @@ test('the real engine drafts a card once its app is connected, and is woken when
   await app.turn(session, 'Hello');
   expect(app.model.turns[0]?.raw).not.toContain('"title":"gmail_send"');
 
+  let isRefused = true;
   const gmail = await connectApp(app.backend, 'gmail', {
-    tools: { gmail_send_message: () => ({ id: 'm2', threadId: 't1' }) },
+    tools: {
+      gmail_send_message() {
+        if (isRefused) throw new Error('Invalid recipient');
+        return { id: 'm2', threadId: 't1' };
+      },
+    },
   });
   await connectApp(app.backend, 'whatsapp');
   invalidateWorkspaceManagedCatalog(app.workspace.id);
@@ -403,7 +409,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
     toolUse('mcp__action_cards__update_action_card', { id: card!.id, params: { cc: 'cy@example.com' } }),
     text('Copied to Cy'),
     toolUse('mcp__action_cards__list_action_cards', {}),
-    ...['At one', 'Done', 'It is on its way'].map(text),
+    ...['At one', 'Done', 'No', 'Not yet', 'It is on its way'].map(text),
   );
   const chats = [
     await app.create(),
@@ -421,11 +427,17 @@ test('the real engine drafts a card once its app is connected, and is woken when
   expect(told).toEqual([0, 1, 1, 2, 2]);
 
   await service.execute(card!.id, workspaceId);
-  await app.settled(8);
+  for (const message of ['Did it go out?', 'And now?']) {
+    await app.turn(session, message);
+    expect(app.model.turns.at(-1)!.raw.split('and that failed').length - 1).toBe(1);
+  }
+  isRefused = false;
+  await service.execute(card!.id, workspaceId);
+  await app.settled(10);
   expect(transcriptOf(session)).toEqual(
     expect.arrayContaining(['action_card_resolution: At one?', 'assistant: It is on its way']),
   );
-  expect(gmail.argsOf('gmail_send_message')).toHaveLength(1);
+  expect(gmail.argsOf('gmail_send_message')).toHaveLength(2);
 
   // The fork knows the draft, too, but is not woken. In its own chat, the agent has been told how it ended.
   const heardOfEnd = async (chat: { id: string }, message: string) => {

@@ -70,9 +70,16 @@ function listOpenCards({ entries }: SessionInstance): Map<string, string> {
 
 const NO_NEWS: News = { contextBlocks: [], onTold() {} };
 
+/** As a chat keeps what its agent was told. */
+const failureOf = (id: string) => `${id} failed`;
+
+const nameCards = (cards: [id: string, title: string][]) =>
+  cards.map(([id, title]) => (title ? `${id} (${quoteName(title)})` : id)).join(', ');
+
 /**
  * Only the chat that drafted a card hears what became of it. Others know it too: a fork, one that has changed a draft of the
- * heartbeat, or one that looked whether the same was drafted before. They would go on saying that it waits for the user.
+ * heartbeat, or one that looked whether the same was drafted before. They would go on saying that it waits for the user. And
+ * of a send that failed, no chat hears at once, since the user may mend it on the card.
  */
 export async function describeEndedCards(
   { services, log }: SessionContext,
@@ -85,14 +92,22 @@ export async function describeEndedCards(
     .listCards(session.workspace.id, OPEN_STATUSES)
     .catch((error: unknown) => void log.warn('Failed to look for action cards that have ended:', error));
   const open = await withDeadline(listing, PATIENCE_MS);
-  const ended = open ? known.filter(([id]) => !open.some((card) => card.id === id)) : [];
-  if (ended.length === 0) return NO_NEWS;
-  const cards = ended.map(([id, title]) => (title ? `${id} (${quoteName(title)})` : id)).join(', ');
-  const text = `Some action cards no longer wait for the user: since you last saw them they were sent or dismissed, or went with their chat. Before you speak of one, or go on from it, look up what became of it, and what it said in the end, with list_action_cards, by its kind and in all statuses: ${cards}`;
+  if (!open) return NO_NEWS;
+  const ended = known.filter(([id]) => !open.some((card) => card.id === id));
+  const failed = known.filter(
+    ([id]) =>
+      !told.includes(failureOf(id)) && open.some((card) => card.id === id && card.status === 'failed'),
+  );
+  const texts = [
+    ended.length > 0 &&
+      `Some action cards no longer wait for the user: since you last saw them they were sent or dismissed, or went with their chat. Before you speak of one, or go on from it, look up what became of it, and what it said in the end, with list_action_cards, by its kind and in all statuses: ${nameCards(ended)}`,
+    failed.length > 0 &&
+      `The user has tried to send these action cards, and that failed. Look up why with list_action_cards before you speak of one: ${nameCards(failed)}`,
+  ].filter((text) => text !== false);
   return {
-    contextBlocks: [createOstralContextBlock('changed_cards', text)],
+    contextBlocks: texts.map((text) => createOstralContextBlock('changed_cards', text)),
     onTold() {
-      session.toldEndedCards = [...told, ...ended.map(([id]) => id)];
+      session.toldEndedCards = [...told, ...ended.map(([id]) => id), ...failed.map(([id]) => failureOf(id))];
     },
   };
 }
