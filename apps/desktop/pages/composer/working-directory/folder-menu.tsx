@@ -16,7 +16,8 @@ function FolderText({ path, homeDir }: { path: string; homeDir: string }) {
   return (
     <>
       <Folder />
-      <span className="min-w-0 flex-1 truncate">
+      {/* Where it is synchronised, a path is long, and only its end tells one client's folder from another's. */}
+      <span className="wrap-anywhere min-w-0 flex-1">
         {pathBaseName(path)}{' '}
         <span className="text-muted-foreground text-xs">{formatFolderLocation(path, homeDir)}</span>
       </span>
