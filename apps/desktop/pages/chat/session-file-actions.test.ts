@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { sessionStore } from '../stores/session/session-store';
 import { workspaceStore } from '../stores/workspace/workspace-store';
-import { withSessionFileActions } from './session-file-actions';
+import { withAnswerFolder, withSessionFileActions } from './session-file-actions';
 
 const KEPT = ['data/kept.json', 'attachments/1_a.jpg'];
 const openSessionFile = vi.fn(async () => {});
@@ -46,6 +46,21 @@ test.each([
   await withSessionFileActions({ onOpenFile }, 'a').onOpenFile?.('./My plan.md');
   expect(onOpenFile).toHaveBeenCalledWith(path);
 });
+
+test.each([
+  ['/clients/berg', '/clients/berg/Offer.docx'],
+  ['/Volumes/renamed', '/clients/adler/Offer.docx'],
+  [undefined, '/clients/adler/Offer.docx'],
+])(
+  'a link in an answer from %s, in a chat that works in another folder by now, opens %s',
+  async (cwd, path) => {
+    await openSession({ workingDirectory: '/clients/adler' });
+    const onOpenFile = vi.fn();
+    const answerActions = withAnswerFolder(withSessionFileActions({ onOpenFile }, 'a'), cwd);
+    await answerActions.onOpenFile?.('Offer.docx');
+    expect(onOpenFile).toHaveBeenCalledWith(path);
+  },
+);
 
 test.each([
   ['data/kept.json', 'session: data/kept.json'],

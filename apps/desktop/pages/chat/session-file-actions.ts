@@ -1,7 +1,7 @@
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
-import type { PlatformActions } from '../platform/platform-actions';
+import { type PlatformActions, withPlaces } from '../platform/platform-actions';
 import { resolvePath } from '../platform/resolve-path';
 import { sessionStore } from '../stores/session/session-store';
 import { toastFailure } from '../ui/toast-failure';
@@ -25,6 +25,17 @@ const canRead = (path: string) =>
     () => true,
     () => false,
   );
+
+/**
+ * A relative path in an answer starts where its agent worked, whichever folder the user has chosen since. That is gone once they
+ * have renamed it, and chosen it anew.
+ */
+export function withAnswerFolder(outer: PlatformActions, folder: string | undefined): PlatformActions {
+  return withPlaces(outer, async (path) => {
+    const place = isSessionFileRef(path) ? path : resolvePath(folder, path);
+    return place !== path && (await canRead(place)) ? place : path;
+  });
+}
 
 /** A table shows the rows that its answer was given with, whatever has become of their file since. */
 export function withTableFiles(outer: PlatformActions, sessionId: string, uuid: string): PlatformActions {

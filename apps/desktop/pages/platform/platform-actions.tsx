@@ -1,5 +1,4 @@
 import { createContext, type ReactNode, useContext } from 'react';
-import { resolvePath } from './resolve-path';
 
 /** What a screen may ask of its window. A page can lack any of them; leave out what needs an absent one. */
 export interface PlatformActions {
@@ -32,19 +31,22 @@ export function usePlatformActionsContext(): PlatformActions {
   return useContext(PlatformActionsContext);
 }
 
-/** For a document, whose own pictures, tables and links name files by their place in its folder. */
-export function withDocumentFolder(outer: PlatformActions, folder: string | undefined): PlatformActions {
-  const inFolder = <Result,>(act?: (path: string) => Result) =>
-    act && ((path: string) => act(resolvePath(folder, path)));
+/** The same for a text that names files in its own way. */
+export function withPlaces(
+  outer: PlatformActions,
+  placeOf: (path: string) => string | Promise<string>,
+): PlatformActions {
+  const atPlace = <Result,>(act?: (path: string) => Result | Promise<Result>) =>
+    act && (async (path: string): Promise<Result> => act(await placeOf(path)));
   return {
     ...outer,
-    onOpenFile: inFolder(outer.onOpenFile),
-    onOpenFileExternal: inFolder(outer.onOpenFileExternal),
-    onReadFile: inFolder(outer.onReadFile),
-    onReadFileBinary: inFolder(outer.onReadFileBinary),
-    onReadFileDataUrl: inFolder(outer.onReadFileDataUrl),
-    onReadFileStats: inFolder(outer.onReadFileStats),
-    onRevealInFinder: inFolder(outer.onRevealInFinder),
-    onSaveFileAs: inFolder(outer.onSaveFileAs),
+    onOpenFile: atPlace(outer.onOpenFile),
+    onOpenFileExternal: atPlace(outer.onOpenFileExternal),
+    onReadFile: atPlace(outer.onReadFile),
+    onReadFileBinary: atPlace(outer.onReadFileBinary),
+    onReadFileDataUrl: atPlace(outer.onReadFileDataUrl),
+    onReadFileStats: atPlace(outer.onReadFileStats),
+    onRevealInFinder: atPlace(outer.onRevealInFinder),
+    onSaveFileAs: atPlace(outer.onSaveFileAs),
   };
 }

@@ -1,10 +1,7 @@
 import { ListTodo } from 'lucide-react';
 import { useMemo } from 'react';
-import {
-  PlatformActionsProvider,
-  usePlatformActionsContext,
-  withDocumentFolder,
-} from '../platform/platform-actions';
+import { PlatformActionsProvider, usePlatformActionsContext, withPlaces } from '../platform/platform-actions';
+import { resolvePath } from '../platform/resolve-path';
 import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
@@ -32,7 +29,11 @@ export function MarkdownDocumentViewer({
 }: MarkdownDocumentViewerProps) {
   const windowActions = usePlatformActionsContext();
   const folder = overlay.filePath?.replace(/[\\/]?[^\\/]*$/, '');
-  const actions = useMemo(() => withDocumentFolder(windowActions, folder), [windowActions, folder]);
+  const actions = useMemo(
+    // The pictures, tables and links of a document start in its folder.
+    () => withPlaces(windowActions, (path) => resolvePath(folder, path)),
+    [windowActions, folder],
+  );
   const isPlain = /\.txt$/i.test(overlay.filePath ?? '');
   return (
     <FullscreenOverlay

@@ -53,6 +53,8 @@ export interface AssistantMessage {
 
 export interface AssistantEntry extends MessageEntryBase {
   type: 'assistant';
+  /** The folder in which the agent worked. */
+  cwd?: string;
   message: AssistantMessage;
 }
 

@@ -11,7 +11,7 @@ import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useCopy } from '../../ui/use-copy';
-import { withTableFiles } from '../session-file-actions';
+import { withAnswerFolder, withTableFiles } from '../session-file-actions';
 import { OutOfViewContext } from '../transcript/out-of-view-context';
 import type { TranscriptRenderItem } from '../transcript/render-item';
 import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
@@ -100,13 +100,7 @@ interface AssistantEntryProps extends TranscriptHandlers {
   sessionId?: string;
 }
 
-export function AssistantEntry({
-  item,
-  sessionId,
-  onOpenUrl,
-  onOpenFile,
-  onForkAssistantMessage,
-}: AssistantEntryProps) {
+export function AssistantEntry({ item, sessionId, onOpenUrl, onForkAssistantMessage }: AssistantEntryProps) {
   const run = item.kind === 'assistant' ? item : undefined;
   const streaming = useStreamingText(run ? undefined : sessionId);
   const blocks: ContentBlock[] = run?.blocks ?? [{ type: 'text', text: streaming?.text ?? '' }];
@@ -114,10 +108,11 @@ export function AssistantEntry({
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
   const chatActions = usePlatformActionsContext();
-  const uuid = run?.entry.uuid;
+  const { uuid, cwd } = run?.entry ?? {};
   const actions = useMemo(
-    () => (sessionId && uuid ? withTableFiles(chatActions, sessionId, uuid) : chatActions),
-    [chatActions, sessionId, uuid],
+    () =>
+      sessionId && uuid ? withTableFiles(withAnswerFolder(chatActions, cwd), sessionId, uuid) : chatActions,
+    [chatActions, sessionId, uuid, cwd],
   );
   return (
     <PlatformActionsProvider actions={actions}>
@@ -136,7 +131,7 @@ export function AssistantEntry({
               isNested={isNested}
               isArriving={run === undefined}
               onOpenUrl={onOpenUrl}
-              onOpenFile={onOpenFile}
+              onOpenFile={actions.onOpenFile}
             />
           ))}
         </WrittenAtContext>
