@@ -82,6 +82,45 @@ function markStruck(struck: HTMLElement): Undo {
   };
 }
 
+/** A code's lines are known everywhere, and one in a cell would become a row of its own. */
+const KEEPS_LINES = 'pre, td, th';
+
+/** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
+function drawLineBreaks(selected: Range): Undo[] {
+  const { commonAncestorContainer: place } = selected;
+  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+  const broken: Text[] = [];
+  for (let text: Node | null = place; text; text = texts.nextNode()) {
+    const parent = text.parentElement;
+    if (
+      text instanceof Text &&
+      parent &&
+      /\S.*\n|\n.*\S/.test(text.data) &&
+      selected.intersectsNode(text) &&
+      getComputedStyle(parent).whiteSpace.startsWith('pre') &&
+      !parent.isContentEditable &&
+      !parent.closest(KEEPS_LINES)
+    )
+      broken.push(text);
+  }
+  return broken.map((text) => {
+    const { data } = text;
+    const added: ChildNode[] = [];
+    // What is selected stays so where a text is divided.
+    for (const { index } of [...data.matchAll(/\n/g)].reverse()) {
+      const line = text.splitText(index);
+      line.deleteData(0, 1);
+      const lineBreak = document.createElement('br');
+      line.before(lineBreak);
+      added.push(lineBreak, line);
+    }
+    return () => {
+      for (const node of added) node.remove();
+      text.data = data;
+    };
+  });
+}
+
 const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
 
 /** What is selected there is only words of it. */
@@ -157,7 +196,7 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
       .filter(({ textContent }) => WAY_TO_FOOTNOTES.test(textContent))
       .map((way) => drawAsText(way, '')),
     ...find('sup').map(drawRaised),
-    ...(selected ? find(STRUCK_WORDS).map(markStruck) : []),
+    ...(selected ? [...drawLineBreaks(selected), ...find(STRUCK_WORDS).map(markStruck)] : []),
     swapElements(numbers.map((number) => [number, createTextOnly()])),
   ];
   return () => {
