@@ -12,7 +12,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   heartbeat: 80_000,
   legacy_drafts: 4_000,
   unattended: 1_000,
-  earlier_runs: 8_000,
+  earlier_runs: 16_000,
   workflows_missing: 2_000,
   current_task: 16_000,
   open_requests: 16_000,
