@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { appendFile, statfs } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import type { ToolCall } from '@ostral/shared/agent/hooks/file-guard';
 import { getConfigDir, getMemoryDir } from '@ostral/shared/config/config-dir';
@@ -409,6 +409,25 @@ test('a search in the folder of a chat finds no copy, and after a stop the user 
 
   await app.manager.deleteSessionWhole(session.id);
   expect(existsSync(copy)).toBe(false);
+});
+
+test('of several reports of one name, the user hears after a stop in which folders they lie', async () => {
+  const app = await startSessionManager();
+  const folder = join(homedir(), 'Reports');
+  const reports = ['January', 'February'].map((month) => join(folder, month, 'Report.csv'));
+  for (const report of reports) {
+    mkdirSync(dirname(report), { recursive: true });
+    writeFileSync(report, 'As sent');
+  }
+  const session = await app.create({ model: 'claude-sonnet-4-6', workingDirectory: folder });
+  session.sessionState = 'running';
+  const tellUser = vi.fn();
+  await guardFiles(session, tellUser).beforeCall({ tool_name: 'Bash', tool_input: {}, tool_use_id: 'a' });
+  for (const report of reports) writeFileSync(report, 'Half');
+  session.sessionState = 'idle';
+  await vi.waitFor(() => expect(tellUser).toHaveBeenCalledOnce(), 20_000);
+  const [message] = tellUser.mock.calls[0] ?? [];
+  for (const report of reports) expect(message).toContain(`"${relative(homedir(), report)}"`);
 });
 
 const sort = { command: 'sleep 2; echo Ada > "Our Guests.csv"; sleep 30' };

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readdir, rmdir, statfs } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { createLimit } from '@ostral/core/async/limit';
+import { folderLabel } from '@ostral/core/files/folder-label';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { parseBackgroundTaskReceiptText } from '@ostral/core/transcript/background-task-receipt';
@@ -178,7 +180,13 @@ function tell({ losses, changed, open }: News): string | undefined {
 
 /** For the user, who may open one of them next. */
 function describeStopped(losses: Omit<Loss, 'isLate'>[]): string {
-  const names = [...new Set(losses.map(({ path }) => `"${basename(path)}"`))];
+  const paths = [...new Set(losses.map(({ path }) => path))];
+  // A command can change the report of each month, or of each client.
+  const byName = Map.groupBy(paths, (path) => basename(path));
+  const names = paths.map((path) => {
+    const name = basename(path);
+    return `"${byName.get(name)?.length === 1 ? name : join(folderLabel(path, homedir()), name)}"`;
+  });
   const rest = names.splice(MAX_NAMED).length;
   if (rest > 0) names.push(`${rest} more`);
   const isKept = losses.some(({ copy, movedTo }) => copy ?? movedTo);
