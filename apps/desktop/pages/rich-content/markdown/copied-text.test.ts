@@ -12,21 +12,34 @@ test('a copied answer has no paths and tags, but its code as it was written', as
   expect(await markdownToText(written, undefined)).toBe(answer('the plan and 1) Costs.pdf', '60 m²'));
 });
 
+/** What stands in the page while the browser copies it. */
+function copied<Found>(selected: Element, read: () => Found): Found | undefined {
+  const { innerHTML } = document.body;
+  let found: Found | undefined;
+  Object.assign(navigator, { userActivation: { isActive: false } });
+  document.execCommand = () => {
+    found = read();
+    return true;
+  };
+  getSelection()?.selectAllChildren(selected);
+  document.body.dispatchEvent(new Event('copy', { bubbles: true, cancelable: true }));
+  expect(document.body.innerHTML).toBe(innerHTML);
+  return found;
+}
+
 test('a mail that is copied as it was written has the line breaks of a page, but for code and cells', () => {
   const names = ['p', 'pre', 'td'];
   const [mail, code, cell] = names.map(
     (name) => `<${name} style="white-space: pre-wrap">Dear Bo,\n\nNet: 5</${name}>`,
   );
   document.body.innerHTML = `${mail}${code}<table><tbody><tr>${cell}</tr></tbody></table>`;
-  const { innerHTML } = document.body;
-  let copied: (string | undefined)[] = [];
-  Object.assign(navigator, { userActivation: { isActive: false } });
-  document.execCommand = () => {
-    copied = names.map((name) => document.querySelector(name)?.innerHTML);
-    return true;
-  };
-  getSelection()?.selectAllChildren(document.body);
-  document.body.dispatchEvent(new Event('copy', { bubbles: true, cancelable: true }));
-  expect(copied).toEqual(['Dear Bo,<br><br>Net: 5', 'Dear Bo,\n\nNet: 5', 'Dear Bo,\n\nNet: 5']);
-  expect(document.body.innerHTML).toBe(innerHTML);
+  const lines = copied(document.body, () => names.map((name) => document.querySelector(name)?.innerHTML));
+  expect(lines).toEqual(['Dear Bo,<br><br>Net: 5', 'Dear Bo,\n\nNet: 5', 'Dear Bo,\n\nNet: 5']);
+});
+
+test('a removed line is marked for a program without formatting if the new one is copied, too', () => {
+  document.body.innerHTML = '<div data-block="diff"><p><del>900</del></p><p><ins>950</ins></p></div>';
+  const read = () => document.body.textContent;
+  expect(copied(document.body, read)).toBe('~~900~~950');
+  expect(copied(document.querySelector('del')!, read)).toBe('900950');
 });

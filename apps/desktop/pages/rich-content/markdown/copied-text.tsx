@@ -19,8 +19,6 @@ const MAY_HOLD_PATH = 'a[href], [title]';
 const SKIPPABLE = '[class*="content-visibility"]';
 /** The window's own, to its footnotes and back. */
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
-/** The lines of a comparison are whole ones. */
-const STRUCK_WORDS = 'del:not([data-block] *)';
 const CELL_BUTTONS = ':is(th, td[colspan]) > button';
 
 /** Not into the window, its files and its footnotes. */
@@ -121,6 +119,12 @@ function drawLineBreaks(selected: Range): Undo[] {
   });
 }
 
+/** The lines that a comparison removes are bare where nothing is copied that took their place, as to have them back. */
+function isMarkedAsStruck(struck: Element, added: Element[]): boolean {
+  const comparison = struck.closest('[data-block]');
+  return !comparison || added.some((line) => comparison.contains(line));
+}
+
 const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
 
 /** What is selected there is only words of it. */
@@ -185,6 +189,8 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
     );
   const isCopied = (number: Element) => itemOf(number) !== itemOf(selected?.commonAncestorContainer);
   const numbers = find('.point-number').filter(isCopied);
+  const added = find('ins');
+  const struck = selected ? find('del').filter((each) => isMarkedAsStruck(each, added)) : [];
   const changes = [
     ...find(SKIPPABLE).map((part) => changeAttribute(part, 'style', 'content-visibility:visible')),
     ...find(TEXTS).map((text) => changeAttribute(text, 'dir', text.matches(':dir(rtl)') ? 'rtl' : 'ltr')),
@@ -196,7 +202,8 @@ function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
       .filter(({ textContent }) => WAY_TO_FOOTNOTES.test(textContent))
       .map((way) => drawAsText(way, '')),
     ...find('sup').map(drawRaised),
-    ...(selected ? [...drawLineBreaks(selected), ...find(STRUCK_WORDS).map(markStruck)] : []),
+    ...(selected ? drawLineBreaks(selected) : []),
+    ...struck.map(markStruck),
     swapElements(numbers.map((number) => [number, createTextOnly()])),
   ];
   return () => {
