@@ -29,6 +29,13 @@ test('keeps the lines of an address to fill in', () => {
   expect(page.textContent).toBe('<Company><Street No.><Town>\nDear <Title> <Name>');
 });
 
+test('shows what a note says of itself line by line, and no rule as such', () => {
+  const note = draw('---\ntitle: May\ntags:\n  - rent\n---\n# Rent\n\nDue.\n\n---\n\nSee: June');
+  expect(note.querySelector('code')?.textContent).toBe('title: May\ntags:\n  - rent');
+  expect([...note.querySelectorAll('h1, h2')].map(({ textContent }) => textContent)).toEqual(['Rent']);
+  expect(draw('---\n\nDue: May\n\n---').querySelector('code')).toBeNull();
+});
+
 test('keeps harmless HTML without its styles, classes and handlers', () => {
   const page = draw(
     '<b class="fixed inset-0" style="color:red" onclick="x()" data-slot="dialog-content">bold</b>',

@@ -9,6 +9,7 @@ import { cn } from '../../ui/cn';
 import { BlockBoundary } from '../block-boundary';
 import { remarkCollapsibleSections } from './collapsible-sections';
 import { drawWhenNear } from './far-text';
+import { withFrontMatter } from './front-matter';
 import { renderMarkdownCode } from './markdown-code';
 import { MarkdownImage } from './markdown-image';
 import { MarkdownLink } from './markdown-link';
@@ -21,7 +22,7 @@ import { splitMarkdown } from './split-markdown';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
-const REMARK_PLUGINS: Plugins = [...DOCUMENT, withLiteralUnknownTags];
+const REMARK_PLUGINS: Plugins = [...DOCUMENT, withFrontMatter, withLiteralUnknownTags];
 const MESSAGE_REMARK_PLUGINS = {
   chat: [...ANSWER, withLiteralUnknownTags],
   composer: TYPED_TEXT,
