@@ -69,9 +69,15 @@ export function attachmentsSchemaFor({ maxCount, maxTotalBytes, maxPerFileBytes 
 
 export const emailAttachmentsSchema = attachmentsSchemaFor(EMAIL_ATTACHMENT_LIMITS);
 
+/** For the agent: only a mail is written in Markdown. */
+export const AS_IT_STANDS = 'It leaves as it stands, so write plain text without Markdown.';
+
 /** What a message says, and the files that the user attaches to it. */
 export const messageWithFiles = {
-  message: z.string().default('').describe(describeAttaching(MESSAGING_ATTACHMENT_LIMITS)),
+  message: z
+    .string()
+    .default('')
+    .describe(`${AS_IT_STANDS} ${describeAttaching(MESSAGING_ATTACHMENT_LIMITS)}`),
   attachments: attachmentsSchemaFor(MESSAGING_ATTACHMENT_LIMITS).optional(),
 };
 

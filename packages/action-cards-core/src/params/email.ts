@@ -15,7 +15,11 @@ function emailBodySchema(provider: string) {
       .default('')
       .describe(`The email body. ${describeAttaching(EMAIL_ATTACHMENT_LIMITS)}`),
     cc: recipients.optional(),
-    bcc: recipients.optional(),
+    bcc: recipients
+      .optional()
+      .describe(
+        'For people who do not know each other, such as customers or parents who all get the same: in `to` and `cc` each sees the addresses of the others. `to` then holds the user’s own address.',
+      ),
     sender: z
       .string()
       .optional()

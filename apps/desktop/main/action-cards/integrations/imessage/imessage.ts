@@ -2,6 +2,7 @@ import type { CardParams } from '@ostral/action-cards-core/action-card';
 import { type PreparationError, validationFailed } from '@ostral/action-cards-core/card-errors';
 import type { CreateContext, LocalExecError } from '@ostral/action-cards-core/hook-contexts';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
+import { AS_IT_STANDS } from '@ostral/action-cards-core/params/attachments';
 import {
   type MessagingDestination,
   messagingDestination,
@@ -29,7 +30,7 @@ const imessageSendBodySchema = z.object({
   destination: messagingDestination.describe(
     'Where the iMessage will be sent, which works only on a Mac. Use `existing_chat` with a Messages chat ID, or `new_conversation` with phone numbers or email addresses. Several recipients must be exactly the members of an existing group chat.',
   ),
-  message: z.string().default(''),
+  message: z.string().default('').describe(AS_IT_STANDS),
   sendAs: z.enum(['imessage', 'sms']).optional().describe('Dispatch channel; defaults to iMessage.'),
 });
 

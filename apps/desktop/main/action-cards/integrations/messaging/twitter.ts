@@ -1,5 +1,6 @@
 import { validationFailed } from '@ostral/action-cards-core/card-errors';
 import { defineIntegration } from '@ostral/action-cards-core/integration';
+import { AS_IT_STANDS } from '@ostral/action-cards-core/params/attachments';
 import {
   existingChatDestinationSchema,
   type MessagingRecipientRef,
@@ -72,7 +73,10 @@ const twitter: ChatPlatform = {
 
 export const twitterSendIntegration = defineIntegration({
   ...chatSettings(twitter.kind),
-  paramsSchema: z.object({ destination: twitterDestinationSchema, message: z.string().default('') }),
+  paramsSchema: z.object({
+    destination: twitterDestinationSchema,
+    message: z.string().default('').describe(AS_IT_STANDS),
+  }),
 
   async onCreate(params, context) {
     const { accountKind } = twitter;
