@@ -322,7 +322,10 @@ test('an agent changes the drafts of automations and of earlier attempts at its 
     await service.create({ workspaceId, sessionId: id, kind, agentParams: NEW_MAIL });
   const list = async (filters = {}) =>
     JSON.parse((await tools.call('list_action_cards', filters)).text).cards as { id: string }[];
-  const dismissals = (await list({ kind })).map(({ id }) => tools.call('dismiss_action_card', { id }));
+  const drafts = await list({ kind });
+  const revised = await tools.call('update_action_card', { id: drafts[1]?.id, params: { message: 'One?' } });
+  expect(revised.text).toContain(`(ostral://${app.workspace.id}/sessions/${run.id})`);
+  const dismissals = drafts.map(({ id }) => tools.call('dismiss_action_card', { id }));
   expect(await list()).toHaveLength(2);
   expect(await Promise.all(dismissals)).toMatchObject([
     { isError: true },

@@ -85,6 +85,13 @@ function chatOf({ sessionId }: ActionCard, deps: ToolDeps): string {
   return (sessionId && deps.linkToChat?.(sessionId)) || 'another chat';
 }
 
+/** The user would look for it above the message that they write here. */
+function placeNotes(card: ActionCard, deps: ToolDeps): string[] {
+  return card.sessionId === deps.sessionId
+    ? []
+    : [`The card stays where it was drafted, so lead the user there: ${chatOf(card, deps)}.`];
+}
+
 function refuse(toolName: string, text: string): ToolResult {
   return errorResult(`${toolName}: ${text}`);
 }
@@ -276,10 +283,10 @@ function updateTool(deps: ToolDeps) {
           seen,
         });
         if (!updated.ok) return reportFailure(name, updated.error.kind, describeEditError(updated.error));
-        return cardResult(
-          updated.value,
-          updateNotes(card, updated.value, params, service.nameFiles(updated.value)),
-        );
+        return cardResult(updated.value, [
+          ...placeNotes(card, deps),
+          ...updateNotes(card, updated.value, params, service.nameFiles(updated.value)),
+        ]);
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));
       }
