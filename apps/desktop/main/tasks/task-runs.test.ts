@@ -424,6 +424,21 @@ test('a due follow-up continues its task once the model can be reached, also whe
   expect(told).toContain(timeForAgent(PAST));
 });
 
+test('of many follow-ups that are due, three are at work at a time', async () => {
+  const app = await startTasks();
+  for (const title of ['Berg', 'Huber', 'Klein', 'Lang'])
+    await addDueFollowUp(app, (await app.addTask(title)).id);
+  const dispatched = async () =>
+    (await followUpsOf(app)).filter(({ status }) => status === 'dispatched').length;
+  const answer = app.model.intercept(() => stall());
+  for (let tick = 0; tick < 2; tick++) await app.tasksService.runScheduledDispatchTick();
+  expect(await dispatched()).toBe(3);
+  answer();
+  await app.manager.cancelProcessing(app.manager.getSessions()[0]!.id);
+  await app.tasksService.runScheduledDispatchTick();
+  expect(await dispatched()).toBe(4);
+});
+
 test('a follow-up that cannot run is failed with the reason', async () => {
   const offline = () => Promise.reject(new Error('offline'));
   const app = await startTasks({
