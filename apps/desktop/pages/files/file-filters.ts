@@ -9,6 +9,7 @@ import { folderLabel } from '@ostral/core/files/folder-label';
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { wordFilter } from '@ostral/core/text/typed-pattern';
 import { differenceInCalendarDays, format } from 'date-fns';
+import { fileNameOf } from '../rich-content/code/content-language';
 import { fileExtension, isLink, ownPath, sessionLabel } from './file-record';
 
 /** In the order of the filter menu. */
@@ -47,6 +48,10 @@ const SOURCE_WORDS: Record<WorkspaceFileItem['source'], string> = {
   work_result_link: 'link result',
 };
 
+/** A result stands under its title, and the user may know it by the name that it has in its folder. */
+const nameInFolder = ({ source, originalPath, storedPath = '' }: WorkspaceFileItem) =>
+  source === 'work_result_file' ? fileNameOf(originalPath ?? storedPath) : '';
+
 /** Keeps the files in whose name, folder, summary, chat or source every word of the search occurs. */
 export function searchFiles(
   files: WorkspaceFileItem[],
@@ -57,6 +62,7 @@ export function searchFiles(
   return files.filter((file) =>
     isFound(
       file.name,
+      nameInFolder(file),
       folderLabel(ownPath(file), homeDir),
       file.summary,
       sessionLabel(file),

@@ -31,7 +31,7 @@ const FILES = [
     storedPath: '/old/costs.csv',
     originalPath: '/Berg Ltd/costs.csv',
   }),
-  file('notes.md', { storedPath: '/work/notes.md' }),
+  file('Our notes', { storedPath: '/work/meeting_3.md' }),
   file('Launch plan', {
     source: 'work_result_link',
     url: 'http://docs.example/plan',
@@ -69,19 +69,22 @@ async function showPage() {
 
 test('opens each kind of record its own way, and leads back to its chat', async () => {
   const { user, openSessionFile, showInFolder, onOpenFile, onOpenUrl } = await showPage();
-  for (const name of ['costs.csv', 'notes.md', 'Launch plan']) await user.click(screen.getByText(name));
-  fireEvent.contextMenu(screen.getByText('notes.md'));
+  for (const name of ['costs.csv', 'Our notes', 'Launch plan']) await user.click(screen.getByText(name));
+  fireEvent.contextMenu(screen.getByText('Our notes'));
   await user.click(screen.getByRole('button', { name: 'Open chat "Untitled session"' }));
 
   expect(openSessionFile.mock.calls).toEqual([['budget', 'attachments/costs.csv']]);
-  expect(onOpenFile.mock.calls).toEqual([['/work/notes.md']]);
-  expect(showInFolder.mock.calls).toEqual([['/work/notes.md']]);
+  expect(onOpenFile.mock.calls).toEqual([['/work/meeting_3.md']]);
+  expect(showInFolder.mock.calls).toEqual([['/work/meeting_3.md']]);
   expect(onOpenUrl.mock.calls).toEqual([['http://docs.example/plan']]);
   expect(useLocation.getState().route).toBe('/sessions/launch');
 });
 
 test('narrows by chat, type and search', async () => {
   const { user } = await showPage();
+  await user.type(screen.getByRole('searchbox'), 'meeting_3.md');
+  expect(screen.getByText('Our notes')).toBeTruthy();
+  await user.clear(screen.getByRole('searchbox'));
   await user.click(screen.getByRole('button', { name: 'Show only files from this chat' }));
   await user.click(screen.getByRole('button', { name: /^Filter by type/ }));
   const types = screen.getAllByRole('menuitemradio').map((item) => item.textContent);
