@@ -43,6 +43,10 @@ test('finds the answers to what users ask, and says when there is none', () => {
     'connect gmail': /^Connect an app/,
     'switch to dark mode': /^Keyboard shortcuts, dark mode/,
     'how do I report a bug': /^Help, bug reports/,
+    'how do I find an old chat': /^Search for an old chat/,
+    'remove the Sent via Ostral signature from my mails': /^"Sent via Ostral"/,
+    'a new workspace for another client': /^Workspaces/,
+    'turn off notifications': /^Notifications/,
     'does it work on Sundays with my cat': /^nothing$/,
   };
   for (const [question, heading] of Object.entries(answers))

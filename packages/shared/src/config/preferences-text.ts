@@ -4,7 +4,7 @@ import { loadPreferences } from './preferences';
 export const SENT_VIA_OSTRAL_GUIDANCE = [
   'When you compose an email (Gmail, Outlook), always end the body with "_Sent via Ostral_" in Markdown italics (underscore syntax, exactly that form), on its own line after a blank line.',
   "End a long Slack message (three or more paragraphs) with the same italic sign-off, in Slack's underscore syntax.",
-  'Add no sign-off to short messages, or on iMessage, WhatsApp and other messaging platforms.',
+  'Add no sign-off to short messages, or on iMessage, WhatsApp and other messaging platforms. Ostral has this on from the start: a user who does not want it gets none, and switches it off for all chats in Settings, Preferences, "Sent via Ostral".',
 ].join('\n');
 
 function formatLocation(location?: UserLocation): string {
