@@ -143,12 +143,14 @@ test.each(['gmail', 'outlook'])(
 test.each([
   ["the user's own mail", 'ADA@example.com', 'bo@example.com'],
   ["someone else's mail", 'Di <di@example.com>', 'di@example.com'],
-])('an Outlook reply to %s goes to whom its card names', async (_, from, to) => {
+  ['a contact form', 'form@example.com', 'eve@example.com', ['Eve <eve@example.com>']],
+])('an Outlook reply to %s goes to whom its card names', async (_, from, to, replyTo: string[] = []) => {
   const cards = await startActionCards();
   const outlook = await cards.connect('outlook', {
     tools: {
       outlook_get_email: () => ({
         from,
+        replyTo,
         to: ['bo@example.com', 'ada@example.com'],
         cc: ['cy@example.com'],
         conversationId: 'c1',

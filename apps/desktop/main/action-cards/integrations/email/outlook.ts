@@ -31,7 +31,7 @@ function outlookTool(tool: string, account: AccountSlug) {
 }
 
 function toHeader(addresses: unknown): string {
-  return listOf(addresses).map(textOf).filter(Boolean).join(', ');
+  return [addresses].flat().map(textOf).filter(Boolean).join(', ');
 }
 
 /** Empty for a message without a sender or without text. */
@@ -73,14 +73,20 @@ const outlook: EmailProvider = {
   async resolveReplyRecipients(mcp, account, messageId, currentCc) {
     const target = outlookTool('outlook_get_email', account.slug);
     const email = await readReplyHeaders(mcp, target, messageId);
-    const headers = { from: textOf(email.from), to: toHeader(email.to), cc: toHeader(email.cc) };
+    const headers = {
+      from: textOf(email.from),
+      // Not every server tells. A shop's contact form names the customer there.
+      replyTo: toHeader(email.replyTo),
+      to: toHeader(email.to),
+      cc: toHeader(email.cc),
+    };
     const own = ownAddresses(account);
     const isOwn = (address: string) => isOwnAddress(account, address);
     const isSelfReply = headerAddresses(headers.from).some(isOwn);
     // Outlook would address a reply to the user's own message to the user.
     const others = isSelfReply ? headerAddresses(headers.to).filter((address) => !isOwn(address)) : [];
-    // Named to Outlook too: left to itself, it follows a Reply-To header, which it does not tell and no card shows.
-    const addressees = others.length > 0 ? others : headerAddresses(headers.from);
+    // Named to Outlook too: left to itself, it follows a Reply-To header that no card may have shown.
+    const addressees = others.length > 0 ? others : headerAddresses(headers.replyTo || headers.from);
     return {
       cc: mergeReplyAllCc(currentCc, headers, own, isSelfReply),
       toOverride: addressees.join(', ') || undefined,
