@@ -1,3 +1,4 @@
+import { formatExactJson } from '../json/exact-json';
 import type { DataTableRow } from './data-table-spec';
 
 /** Own fields only, so that a column called "constructor" is not filled from the prototype. */
@@ -12,8 +13,7 @@ export function isEmpty(value: unknown): boolean {
 export function displayText(value: unknown): string {
   if (Array.isArray(value)) return value.map(displayText).join(',');
   if (isEmpty(value)) return '';
-  // A field of the data could shadow `toString`.
-  return typeof value === 'object' ? Object.prototype.toString.call(value) : String(value);
+  return typeof value === 'object' ? formatExactJson(value).replace(/\n */g, ' ') : String(value);
 }
 
 export function toNumber(value: unknown): number | undefined {

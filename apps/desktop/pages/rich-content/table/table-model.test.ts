@@ -54,7 +54,7 @@ test.each<[ColumnType, unknown, string]>([
   ['boolean', 'False', 'No'],
   ['boolean', '0', 'No'],
   ['boolean', 'yes', 'Yes'],
-  ['text', [1, { toString: 1 }], '1,[object Object]'],
+  ['text', [1, { city: 'Porto', toString: 1 }], '1,{ "city": "Porto", "toString": 1 }'],
 ])('shows the %s cell %j as %s', (type, value, text) => {
   expect(formatCellValue(value, type).text).toBe(text);
 });
