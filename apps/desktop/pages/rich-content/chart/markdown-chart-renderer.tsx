@@ -21,6 +21,7 @@ import {
   YAxis,
 } from 'recharts';
 import { formatChartTick, formatPercentage } from './format-chart-tick';
+import { nameEachBar } from './name-each-bar';
 
 const CHARTS = { line: LineChart, area: AreaChart, bar: BarChart, scatter: ScatterChart };
 const MARGIN = { top: 20, right: 16, left: 0, bottom: 8 };
@@ -146,6 +147,7 @@ export default function MarkdownChartRenderer({ spec, height }: { spec: ChartSpe
           type={type === 'scatter' ? 'number' : 'category'}
           domain={domain}
           name={xAxis.label || xAxis.key}
+          {...nameEachBar(spec, AXIS_STYLE.tick)}
           tickFormatter={type === 'scatter' ? pointFormatter(xAxis.unit) : categoryFormatter(xAxis.unit)}
         />
         <YAxis
