@@ -49,7 +49,6 @@ test.each([
 
 test.each([
   ['/clients/berg', '/clients/berg/Offer.docx'],
-  ['/Volumes/renamed', '/clients/adler/Offer.docx'],
   [undefined, '/clients/adler/Offer.docx'],
 ])(
   'a link in an answer from %s, in a chat that works in another folder by now, opens %s',

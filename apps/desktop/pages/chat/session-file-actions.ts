@@ -26,15 +26,9 @@ const canRead = (path: string) =>
     () => false,
   );
 
-/**
- * A relative path in an answer starts where its agent worked, whichever folder the user has chosen since. That is gone once they
- * have renamed it, and chosen it anew.
- */
+/** A relative path in an answer starts where its agent worked, whichever folder the user has chosen since. */
 export function withAnswerFolder(outer: PlatformActions, folder: string | undefined): PlatformActions {
-  return withPlaces(outer, async (path) => {
-    const place = isSessionFileRef(path) ? path : resolvePath(folder, path);
-    return place !== path && (await canRead(place)) ? place : path;
-  });
+  return withPlaces(outer, (path) => (isSessionFileRef(path) ? path : resolvePath(folder, path)));
 }
 
 /** A table shows the rows that its answer was given with, whatever has become of their file since. */

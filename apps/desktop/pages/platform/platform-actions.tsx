@@ -32,12 +32,8 @@ export function usePlatformActionsContext(): PlatformActions {
 }
 
 /** The same for a text that names files in its own way. */
-export function withPlaces(
-  outer: PlatformActions,
-  placeOf: (path: string) => string | Promise<string>,
-): PlatformActions {
-  const atPlace = <Result,>(act?: (path: string) => Result | Promise<Result>) =>
-    act && (async (path: string): Promise<Result> => act(await placeOf(path)));
+export function withPlaces(outer: PlatformActions, placeOf: (path: string) => string): PlatformActions {
+  const atPlace = <Result,>(act?: (path: string) => Result) => act && ((path: string) => act(placeOf(path)));
   return {
     ...outer,
     onOpenFile: atPlace(outer.onOpenFile),

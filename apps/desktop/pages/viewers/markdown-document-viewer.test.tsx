@@ -26,5 +26,5 @@ test('the pictures and links of a document start in its folder', async () => {
     'data:image/png,/home/ada/Reports/charts/sales.png',
   );
   for (const name of ['Annex', 'Budget']) fireEvent.click(screen.getByText(name));
-  await expect.poll(() => opened).toEqual(['/home/ada/Reports/annex.md', '/home/ada/budget.xlsx']);
+  expect(opened).toEqual(['/home/ada/Reports/annex.md', '/home/ada/budget.xlsx']);
 });
