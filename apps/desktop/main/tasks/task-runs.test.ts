@@ -39,6 +39,21 @@ async function addDueFollowUp(
   );
 }
 
+/** For an answer to a mail that was sent from the chat. */
+function addEndedWait({ backend, workspaceId }: Tasks, sessionId: string, id = 'card'): void {
+  const { db } = backend.context;
+  db.run(
+    "INSERT INTO action_cards (id, workspace_id, session_id, kind, status, created_at) VALUES (?, ?, ?, 'gmail', 'executed', '')",
+    id,
+    workspaceId,
+    sessionId,
+  );
+  db.run(
+    "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES (?1, ?1, 'thread', '2020', 'armed')",
+    id,
+  );
+}
+
 async function followUpsOf({ taskApi, workspaceId }: Tasks) {
   const answer = await taskApi.listScheduledDispatches(workspaceId, { limit: 200 });
   return answer.kind === 'data' ? answer.data : [];
@@ -424,20 +439,28 @@ test('a due follow-up continues its task once the model can be reached, also whe
   expect(told).toContain(timeForAgent(PAST));
 });
 
-test('of many follow-ups that are due, three are at work at a time', async () => {
-  const app = await startTasks();
-  for (const title of ['Berg', 'Huber', 'Klein', 'Lang'])
-    await addDueFollowUp(app, (await app.addTask(title)).id);
-  const dispatched = async () =>
-    (await followUpsOf(app)).filter(({ status }) => status === 'dispatched').length;
-  const answer = app.model.intercept(() => stall());
-  for (let tick = 0; tick < 2; tick++) await app.tasksService.runScheduledDispatchTick();
-  expect(await dispatched()).toBe(3);
-  answer();
-  await app.manager.cancelProcessing(app.manager.getSessions()[0]!.id);
-  await app.tasksService.runScheduledDispatchTick();
-  expect(await dispatched()).toBe(4);
-});
+test.each(['follow-ups', 'waits for a reply'])(
+  'of many %s that are due, three have an agent at work',
+  async (kind) => {
+    const app = await startTasks();
+    for (const name of ['berg', 'huber', 'klein', 'lang']) {
+      if (kind === 'follow-ups') await addDueFollowUp(app, (await app.addTask(name)).id);
+      else addEndedWait(app, (await app.create()).id, name);
+    }
+    const tick = async () => {
+      await app.tasksService.runScheduledDispatchTick();
+      await app.tasksService.runSessionWakeTick();
+    };
+    const answer = app.model.intercept(() => stall());
+    for (let round = 0; round < 2; round++) await tick();
+    const begun = () => app.manager.context.sessions.list().filter(({ entries }) => entries.length > 0);
+    expect(begun()).toHaveLength(3);
+    answer();
+    await app.manager.cancelProcessing(begun()[0]!.id);
+    await tick();
+    expect(begun()).toHaveLength(4);
+  },
+);
 
 test('a follow-up that cannot run is failed with the reason', async () => {
   const offline = () => Promise.reject(new Error('offline'));
@@ -523,15 +546,7 @@ test.each(['open', 'unreachable', 'finished'])(
     const { id } = await app.addTask('Write to Bo');
     const session = await app.create({ todoTaskId: id });
     if (state === 'finished') await app.run({ action: 'complete', id });
-    const { db } = app.backend.context;
-    db.run(
-      "INSERT INTO action_cards (id, workspace_id, session_id, kind, status, created_at) VALUES ('card', ?, ?, 'gmail', 'executed', '')",
-      app.workspaceId,
-      session.id,
-    );
-    db.run(
-      "INSERT INTO reply_watches (id, card_id, thread_id, expires_at, state) VALUES ('watch', 'card', 'thread', '2020', 'armed')",
-    );
+    addEndedWait(app, session.id);
     app.model.script('Sent.', 'No reply yet.');
     await app.turn(session, 'Write to Bo');
 

@@ -3,15 +3,12 @@ import type { DueScheduledDispatch } from '@ostral/core/tasks/scheduled-dispatch
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
 import { getFeatureCapabilityEnabled } from '@ostral/shared/config/feature-gates';
 import { mainLog } from '@ostral/shared/logging/logger';
-import { isSessionActive } from '../../sessions/session-activity';
 import { dataOrThrow } from '../backend-answer';
 import { toContextBlocks } from '../delivery-blocks';
 import type { TaskDeps } from '../task-deps';
 import { createTaskSession } from '../task-session';
+import { AgentsAtWork } from './agents-at-work';
 import type { Delivery } from './delivery-queue';
-
-/** Each has an engine and the user's MCP servers, and after weeks away dozens are due. */
-const MAX_AT_WORK = 3;
 
 /** The session is not hidden, whatever the command says: the user did not start it and should see that it ran. */
 async function createFollowUpSession(
@@ -99,14 +96,7 @@ async function dispatchScheduledTask(
 /** Continues a task in its session with an unattended message. */
 export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch> {
   const { taskApi, sessionManager } = deps;
-  let atWork: string[] = [];
-
-  function hasRoom(): boolean {
-    const { sessions } = sessionManager.context;
-    atWork = atWork.filter((id) => isSessionActive(sessions.resolve(id) ?? { sessionState: 'idle' }));
-    return atWork.length < MAX_AT_WORK;
-  }
-
+  const agents = new AgentsAtWork(sessionManager.context);
   return {
     name: 'scheduled dispatch',
     pluralName: 'scheduled dispatches',
@@ -115,9 +105,10 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
     findObstacle: (due) => whyPutAway(deps, due),
-    canDeliver: async ({ task }) => hasRoom() && (await sessionManager.canReachModel(task.sessionId)),
+    canDeliver: async ({ task }) =>
+      agents.hasRoomFor(task.sessionId) && (await sessionManager.canReachModel(task.sessionId)),
     async deliver(due) {
-      atWork.push(await dispatchScheduledTask(deps, due));
+      agents.add(await dispatchScheduledTask(deps, due));
     },
     markDispatched: ({ dispatch }) => taskApi.markScheduledDispatchDispatched(dispatch.id),
     markFailed: ({ dispatch }, message) => taskApi.markScheduledDispatchFailed(dispatch.id, message),

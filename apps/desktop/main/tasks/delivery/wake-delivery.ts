@@ -1,6 +1,7 @@
 import type { SessionWake } from '@ostral/core/tasks/session-wake';
 import { isFinishedTask } from '@ostral/core/tasks/task';
 import type { TaskDeps } from '../task-deps';
+import { AgentsAtWork } from './agents-at-work';
 import type { Delivery } from './delivery-queue';
 
 /** Puts an awaited reply, or the end of the wait, into its session as a row that wakes the agent. */
@@ -12,15 +13,17 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
     return task?.kind === 'data' && isFinishedTask(task.data);
   }
 
+  const agents = new AgentsAtWork(sessionManager.context);
   return {
     name: 'session wake',
     pluralName: 'session wakes',
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
     listDue: taskApi.listDueSessionWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),
-    canDeliver: ({ sessionId }) => sessionManager.canReachModel(sessionId),
-    deliver: async ({ sessionId, cardId, actionKind, outcome, body }) =>
-      sessionManager.dispatchAwaitedReplyResolution({
+    canDeliver: async ({ sessionId }) =>
+      agents.hasRoomFor(sessionId) && (await sessionManager.canReachModel(sessionId)),
+    async deliver({ sessionId, cardId, actionKind, outcome, body }) {
+      await sessionManager.dispatchAwaitedReplyResolution({
         sessionId,
         cardId,
         actionKind,
@@ -28,7 +31,9 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
         body: body ?? undefined,
         // A finished task needs no reminder of what nobody has answered.
         wakesAgent: outcome !== 'timeout' || !(await isOfFinishedTask(sessionId)),
-      }),
+      });
+      agents.add(sessionId);
+    },
     markDispatched: taskApi.markSessionWakeDispatched,
     markFailed: taskApi.markSessionWakeFailed,
   };
