@@ -1,4 +1,5 @@
 import { release } from 'node:os';
+import { isInGitRepository } from '@ostral/shared/files/git-repository';
 import { runCommand } from '@ostral/shared/process/command-runner';
 import { APP_VERSION } from '@ostral/shared/version';
 import { z } from 'zod';
@@ -26,6 +27,8 @@ async function outputOf(command: string, args: string[], cwd?: string): Promise<
 async function readBugReportGitMetadata(
   cwd: string,
 ): Promise<Pick<BugReportMetadata, 'gitBranch' | 'gitCommitSha'>> {
+  // A Mac without developer tools asks the user to install them as soon as anything runs git.
+  if (!isInGitRepository(cwd)) return {};
   const [branch, gitCommitSha] = await Promise.all([
     outputOf('git', ['rev-parse', '--abbrev-ref', 'HEAD'], cwd),
     outputOf('git', ['rev-parse', 'HEAD'], cwd),

@@ -1,6 +1,8 @@
 import { homedir } from 'node:os';
 import type { Host } from '@ostral/host/host';
 import { checkCredentialHealth } from '@ostral/shared/auth/credential-health';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { isInGitRepository } from '@ostral/shared/files/git-repository';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { runCommand } from '@ostral/shared/process/command-runner';
 import { z } from 'zod';
@@ -11,6 +13,9 @@ const GIT_TIMEOUT_MS = 5000;
 const text = z.string();
 
 async function getGitBranch(folder: string): Promise<string | null> {
+  await findFolder(folder);
+  // A Mac without developer tools asks the user to install them as soon as anything runs git.
+  if (isOutOfReach(folder) || !isInGitRepository(folder)) return null;
   // Not run inside the folder, where Windows would first look for a git.exe.
   const result = await runCommand('git', ['-C', folder, 'rev-parse', '--abbrev-ref', 'HEAD'], {
     timeoutMs: GIT_TIMEOUT_MS,

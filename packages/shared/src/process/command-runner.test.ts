@@ -1,6 +1,6 @@
 import { watchProcess } from '@ostral/testkit/watched-process';
 import { expect, test } from 'vitest';
-import { type CommandOptions, runCommand } from './command-runner';
+import { type CommandOptions, type CommandRunner, runCommand } from './command-runner';
 import { findPython } from './find-python';
 
 const runScript = (script: string, options?: CommandOptions) =>
@@ -47,4 +47,18 @@ test.each([
     return { stdout: programs[command], stderr: '', exitCode: 0, timedOut: false };
   };
   expect(await findPython({}, run, 'win32')).toBe(name);
+});
+
+test.each([
+  ['with developer tools', 0, '/usr/bin:/bin', 'python3'],
+  ['without them', 2, '/usr/bin:/bin', undefined],
+  ['with a Python of its own', 2, '/opt/homebrew/bin:/usr/bin', 'python3'],
+])("on a Mac %s, the system's placeholder is not taken for Python", async (_title, exitCode, PATH, name) => {
+  const run: CommandRunner = async (command, _args, options) => {
+    const answer = { stdout: 'Python 3.13.1', stderr: '', exitCode: 0, timedOut: false };
+    if (command === 'xcode-select') return { ...answer, exitCode };
+    if (options?.env?.PATH === '/bin') throw new Error('spawn python3 ENOENT');
+    return answer;
+  };
+  expect(await findPython({ env: { PATH } }, run, 'darwin')).toBe(name);
 });
