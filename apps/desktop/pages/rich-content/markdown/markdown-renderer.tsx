@@ -16,6 +16,7 @@ import { MarkdownLink } from './markdown-link';
 import type { MarkdownMode } from './markdown-mode';
 import { type MarkdownLinkOptions, MarkdownOptionsContext } from './markdown-options';
 import { CollapsibleMarkdownSection } from './markdown-section';
+import { MarkdownTable } from './markdown-table';
 import { PlainWords } from './plain-words';
 import { SAFE_HTML_SCHEMA, safeUrl, withLiteralUnknownTags } from './safe-html';
 import { splitMarkdown } from './split-markdown';
@@ -57,11 +58,7 @@ const RICH_ELEMENTS: Components = {
   img: MarkdownImage,
   code: renderMarkdownCode,
   pre: ({ children }) => children,
-  table: ({ children, dir }) => (
-    <div className="my-2 overflow-x-auto rounded-lg border">
-      <table dir={dir}>{children}</table>
-    </div>
-  ),
+  table: MarkdownTable,
 };
 
 interface MarkdownRendererProps extends MarkdownLinkOptions {
