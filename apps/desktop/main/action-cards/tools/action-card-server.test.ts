@@ -168,7 +168,7 @@ test('the agent finds an event by its guest, and sees why it was refused', async
 });
 
 test('the agent hears who else gets its reply, and can leave them out', async () => {
-  const { tools } = await startTools();
+  const { cards, tools } = await startTools();
   const draft = { kind: 'gmail_send', params: REPLY, accountSlug: 'gmail' };
   const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
   expect(note).toMatch(/goes to eve@example\.com\. Copies go to cy@example\.com:/);
@@ -180,6 +180,10 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
 
   const silent = { id, params: { destination: { mode: 'reply', messageId: 'silent' } } };
   expect((await tools.call('update_action_card', silent)).text).toContain('no copy unless you set cc');
+
+  cards.setAccountState('gmail', 0, 'auth_required');
+  const parked = await tools.call('create_action_card', draft);
+  expect(JSON.parse(parked.text).note).toMatch(/^The user has to reconnect .* get a copy/);
 });
 
 test('no link to a file leaves with a draft, and the agent hears that it attaches nothing', async () => {

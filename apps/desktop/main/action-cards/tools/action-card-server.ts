@@ -142,8 +142,12 @@ function withOwnUnsentCard(...[toolName, id, deps, change]: Parameters<typeof wi
 }
 
 /** Whom a mail reaches that answers another: the agent names only the message, and all who are on that get the answer. */
-function replyNotes({ params }: ActionCard, { destination }: CardParams): string[] {
+function replyNotes({ params, status }: ActionCard, { destination }: CardParams): string[] {
   if (!emailDestinationView(destination).isReply) return [];
+  if (status === 'awaiting_auth')
+    return [
+      'The user has to reconnect its account first. Then all who are on the answered message get a copy: tell the user if this is not for them.',
+    ];
   const addressees = findReplyAddressees(params, null).map(({ address }) => address);
   return [
     addressees.length > 0
