@@ -59,7 +59,11 @@ export class AutomationScheduler {
   }
 
   private runPass(now: number): Promise<void> {
-    const ids = this.enabledAutomations().map(({ id }) => id);
+    // One whose runs take longer than its interval would else have every place that becomes free.
+    const ranAt = (id: string) => this.store.getSchedulerState(id)?.lastEvaluatedAt ?? 0;
+    const ids = this.enabledAutomations()
+      .map(({ id }) => id)
+      .sort((one, other) => ranAt(one) - ranAt(other));
     const attributes = {
       'automation.workspace_id': this.workspaceId,
       'automation.tick.evaluated_count': ids.length,

@@ -218,6 +218,22 @@ test('after a day away three runs start, and the others as soon as these have en
   await app.settled(5);
 });
 
+test('an automation whose runs take longer than its interval keeps no other from running', async () => {
+  const { app, service, workspaceId } = await setUp();
+  service.create(workspaceId, { ...HOURLY, name: 'Prices' });
+  const { id } = service.create(workspaceId, { ...HOURLY, name: 'Summary', cron: '30 13 * * *' });
+  const answer = app.model.intercept(() => stall());
+  for (const time of ['10:30', '11:00', '12:00', '13:00', '14:00']) await service.tick(at(time));
+  expect(service.listRuns(workspaceId, id)).toEqual([]);
+  answer();
+  await app.manager.cancelProcessing(app.manager.getSessions()[0]!.id);
+  await eventually(async () => {
+    await service.tick(at('14:01'));
+    expect(service.listRuns(workspaceId, id)).toHaveLength(1);
+  });
+  expect(app.manager.getSessions()).toHaveLength(4);
+});
+
 test('a broken file or schedule is reported and holds up nothing else', async () => {
   const { app, service, root } = await setUp();
   const reported = vi.fn();
