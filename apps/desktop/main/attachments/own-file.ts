@@ -1,5 +1,6 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { splitStoredName } from '@ostral/core/files/stored-name';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
@@ -10,7 +11,6 @@ import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
 import { getOpenedAttachmentsPath, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import { validateFilePath } from '../platform/validate-file-path';
-import { splitStoredName } from './session-file-names';
 
 interface KeptFile {
   workspaceRootPath: string;
@@ -116,7 +116,7 @@ export async function findOwnFile(path: string): Promise<string> {
 /** The same for whoever gets the file itself, and is to see its name. */
 export async function findFileToTake(path: string): Promise<string> {
   const file = await findOwnFile(path);
-  const { id, name } = splitStoredName(file);
+  const { id, name } = splitStoredName(basename(file));
   const kept = id ? await locateKeptFile(file) : undefined;
   if (!kept) return file;
   const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id, 'taken');
@@ -177,7 +177,7 @@ export async function chooseFileToOpen(
   if (!copy || !kept) return file;
   const source = findSource(kept);
   if (isAttachment(kept) ? source?.size !== copy.size : !source?.originalPath) return file;
-  const { id, name } = splitStoredName(path);
+  const { id, name } = splitStoredName(basename(path));
   const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id);
   const shown = join(folder, name);
   const opened = await statOf(shown);

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { basename, extname, join, parse } from 'node:path';
+import { extname, join, parse } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { toStorableFileName } from '@ostral/core/files/storable-file-name';
-import { CANONICAL_UUID_SOURCE } from '@ostral/ids/uuid';
 
 const NUMBERED_CANDIDATES = 100;
 
@@ -46,14 +45,6 @@ export function sanitizeSessionAttachmentFilename(name: string): string {
     .replace(/\.{2,}/g, '.')
     .replace(/^[.\s]+|[.\s]+$/g, '');
   return safe || 'unnamed';
-}
-
-const WITH_ID = new RegExp(`^(${CANONICAL_UUID_SOURCE})_(.+)$`, 's');
-
-/** The copy of an attachment lies behind its id. The user knows it by the name of their file. */
-export function splitStoredName(path: string): { id: string; name: string } {
-  const [, id = '', name = basename(path)] = WITH_ID.exec(basename(path)) ?? [];
-  return { id, name };
 }
 
 /**

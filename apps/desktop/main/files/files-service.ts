@@ -1,15 +1,16 @@
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mimeTypeFromPath } from '@ostral/core/files/listed-file-types';
+import { splitStoredName } from '@ostral/core/files/stored-name';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { jsonPost } from '@ostral/shared/session-tools/egress-request';
 import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
-import { splitStoredName } from '../attachments/session-file-names';
 
 const MAX_DETAIL_LENGTH = 200;
 
@@ -72,7 +73,7 @@ export class FilesService {
     const stats = await stat(local_path);
     if (!stats.isFile()) return errorResult(`Path is not a regular file: ${local_path}`);
     if (stats.size === 0) return errorResult(`File is empty: ${local_path}`);
-    const fileName = file_name ?? splitStoredName(local_path).name;
+    const fileName = file_name ?? splitStoredName(basename(local_path)).name;
     const mimeType = mime_type ?? mimeTypeFromPath(local_path);
     const sizeBytes = stats.size;
     mainLog.info('[files] staging file', { local_path, fileName, mimeType, sizeBytes });

@@ -1,13 +1,13 @@
 import { stat } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { basename, extname } from 'node:path';
 import { ok } from '@ostral/contract/envelope';
 import type { PlatformRpc } from '@ostral/contract/rpc/platform';
+import { splitStoredName } from '@ostral/core/files/stored-name';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
 import { findOwnFile } from '../attachments/own-file';
-import { splitStoredName } from '../attachments/session-file-names';
 import type { Handlers } from '../ipc/handlers';
 import type { AppBadge } from '../notifications/app-badge';
 import { PRIVACY_PANES, probeFullDiskAccess } from './privacy-permissions';
@@ -29,7 +29,7 @@ async function saveFileAs({ dialogs, windows }: Host, requested: string) {
   const path = await dialogs.saveFile({
     parentId: windows.getFocused()?.id,
     title: 'Save File',
-    defaultPath: splitStoredName(source).name,
+    defaultPath: splitStoredName(basename(source)).name,
     filters: extension
       ? [
           { name: extension.toUpperCase(), extensions: [extension] },

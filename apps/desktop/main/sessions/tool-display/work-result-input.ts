@@ -1,4 +1,5 @@
-import { isAbsolute } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
+import { splitStoredName } from '@ostral/core/files/stored-name';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { findByReading } from '@ostral/shared/paths/find-by-reading';
@@ -8,7 +9,6 @@ import {
   recoverSessionFileRefFromStoredPath,
   sessionFileAttachmentService,
 } from '../../attachments/session-file-attachment-service';
-import { splitStoredName } from '../../attachments/session-file-names';
 import { validateFilePath } from '../../platform/validate-file-path';
 import type { SessionInstance } from '../session-instance';
 
@@ -44,7 +44,7 @@ export async function normalizePresentWorkResultArtifactInput(
     absolutePath: path,
     destination: 'downloads',
     // A corrected copy of what the user attached, for instance.
-    name: splitStoredName(path).name,
+    name: splitStoredName(basename(path)).name,
   });
   if (imported.ok) return { ...input, filePath: imported.ref, ...(lasts && { originalPath: path }) };
 

@@ -1,3 +1,5 @@
+import { splitStoredName } from '@ostral/core/files/stored-name';
+
 const EXTENSIONS_BY_LANGUAGE = {
   typescript: 'ts tsx mts',
   javascript: 'js jsx mjs cjs',
@@ -41,7 +43,7 @@ const LANGUAGES = new Map(
 );
 
 export function fileNameOf(path: string): string {
-  return path.split(/[/\\]/).at(-1) ?? path;
+  return splitStoredName(path.split(/[/\\]/).at(-1) ?? path).name;
 }
 
 /** In lower case. A name without a dot is its own extension, which gives Dockerfile and Makefile theirs. */

@@ -1,3 +1,4 @@
+import { splitStoredName } from '@ostral/core/files/stored-name';
 import { ExternalLink, FolderOpen } from 'lucide-react';
 import { fileManagerLabel } from '../../platform/file-manager-label';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
@@ -5,9 +6,11 @@ import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } fro
 import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from '../../ui/dropdown-menu';
 import { PreviewHeaderBadge } from './preview-header-badge';
 
-/** The file's name with its parent folder. */
+/** The file's name with its parent folder. That of an attachment's copy says nothing. */
 function shortPathLabel(path: string): string {
-  return /[^\\/]*[\\/][^\\/]+$/.exec(path)?.[0] ?? path;
+  const [label = path] = /[^\\/]*[\\/][^\\/]+$/.exec(path) ?? [];
+  const { id, name } = splitStoredName(label.replace(/^.*[\\/]/, ''));
+  return id ? name : label;
 }
 
 export function FilePathBadge({ filePath }: { filePath: string }) {

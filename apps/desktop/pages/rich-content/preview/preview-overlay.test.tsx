@@ -7,6 +7,7 @@ import { PreviewOverlay, PreviewPresentationContext } from './preview-overlay';
 test.each([
   ['fullscreen', '/docs/reports/q3.pdf', 'reports/q3.pdf', [false, true]],
   ['modal', 'C:\\docs\\reports\\q3.pdf', 'reports\\q3.pdf', []],
+  ['modal', '/s1/attachments/0f8a1c2b-7d3e-4a5f-9b6c-1d2e3f4a5b6c_q3.pdf', 'q3.pdf', []],
 ] as const)(
   'the %s preview opens its file %s and closes on Escape',
   async (presentation, filePath, name, windowButtons) => {
