@@ -43,3 +43,9 @@ test('a removed line is marked for a program without formatting if the new one i
   expect(copied(document.body, read)).toBe('~~900~~950');
   expect(copied(document.querySelector('del')!, read)).toBe('900950');
 });
+
+test('a total below an empty cell has a sign there, without which a text would begin with it', () => {
+  document.body.innerHTML =
+    '<table><tbody><tr><td>1 May</td><td>5</td></tr><tr><td></td><td>7</td></tr></tbody></table>';
+  expect(copied(document.body, () => document.body.textContent)).toBe('1 May5\u00a07');
+});

@@ -7,7 +7,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
 import { drawWhileCopied } from '../draw-while-copied';
-import { createForeign, keepSelectedTexts, keepTexts, swapElements } from '../table/copied-cells';
+import { createTextOnly, keepSelectedTexts, keepTexts, swapElements } from '../table/copied-cells';
 import { cellsToMarkdown } from '../table/table-text';
 import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
@@ -65,9 +65,6 @@ function drawRaised(raised: HTMLElement): Undo {
   const drawn = drawFigures(raised.textContent, 'sup');
   return drawn ? drawAsText(raised, drawn) : () => undefined;
 }
-
-/** The browser writes text and HTML at once. Only the text has what stands in this. */
-const createTextOnly = (words = '') => Object.assign(createForeign('style'), { textContent: words });
 
 /** Plain text has nothing struck out either: "3%" would hold as well as the "8%" behind it. */
 function markStruck(struck: HTMLElement): Undo {

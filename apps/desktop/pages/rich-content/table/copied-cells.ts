@@ -30,7 +30,10 @@ export interface CopiedCell extends CopiedCellFormat {
 }
 
 /** The browser copies only styles that it knows itself, but an element that is none of HTML's as it stands. */
-export const createForeign = (name: string) => document.createElementNS('copied', name);
+const createForeign = (name: string) => document.createElementNS('copied', name);
+
+/** The browser writes text and HTML at once. Only the text has what stands in this. */
+export const createTextOnly = (words = '') => Object.assign(createForeign('style'), { textContent: words });
 
 /** Rows that the window does not draw. Ten thousand are copied in a moment, since the browser has no styles to work out. */
 export function drawCopiedRows(rows: CopiedCell[][]): Element {
@@ -104,6 +107,21 @@ const TABLE = 'table:not([data-diff-style])';
 
 const isSelectable = (cell: Element) => getComputedStyle(cell).userSelect !== 'none';
 
+/** In a text, the browser writes no tabs before a row's first words, and a total would stand in the first column. */
+function keepEmptyStarts(tables: HTMLTableElement[], selected: Range): () => void {
+  const starts = tables
+    .flatMap(({ rows }) => [...rows].map(({ cells }) => [...cells].find(isSelectable)))
+    .filter((cell) => cell?.textContent === '' && selected.intersectsNode(cell));
+  const signs = starts.map((cell) => {
+    const sign = createTextOnly('\u00a0');
+    cell?.append(sign);
+    return sign;
+  });
+  return () => {
+    for (const sign of signs) sign.remove();
+  };
+}
+
 /** Does the same for what the browser is about to copy. The result undoes it. */
 export function keepSelectedTexts(selected: Range): () => void {
   const tables = [...document.querySelectorAll<HTMLTableElement>(TABLE)].filter(
@@ -113,7 +131,12 @@ export function keepSelectedTexts(selected: Range): () => void {
     .flatMap(findTextCells)
     .filter((cell) => selected.intersectsNode(cell) && !cell.contains(selected.commonAncestorContainer))
     .filter(isSelectable);
-  return swapElements(cells.map((cell) => [cell, drawForeign(cell)]));
+  const undoStarts = keepEmptyStarts(tables, selected);
+  const undoTexts = swapElements(cells.map((cell) => [cell, drawForeign(cell)]));
+  return () => {
+    undoTexts();
+    undoStarts();
+  };
 }
 
 function cellAt(place: Node): HTMLTableCellElement | null {
