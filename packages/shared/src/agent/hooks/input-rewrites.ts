@@ -48,6 +48,34 @@ export function expandToolPaths(
   return expanded;
 }
 
+/** What a glob has besides the signs that it seeks, and its letters. */
+const GLOB_PART = /\\.|\[[^\]]*\]|\{[^{}]*\}|\p{L}/gsu;
+
+function inEachCase(part: string): string {
+  return part.replace(GLOB_PART, (sign) => {
+    const other = sign === sign.toLowerCase() ? sign.toUpperCase() : sign.toLowerCase();
+    return sign.length > 1 || other.length > 1 || other === sign ? sign : `[${sign}${other}]`;
+  });
+}
+
+/** Also with its accents apart, as programs on a Mac store them in names. */
+function inEachForm(part: string): string {
+  const isGroup = part.startsWith('{');
+  const text = isGroup ? part.slice(1, -1) : part;
+  const forms = new Set([text, text.normalize('NFD')].map(inEachCase));
+  return isGroup || forms.size > 1 ? `{${[...forms].join()}}` : [...forms].join();
+}
+
+/** The engine compares names sign by sign, and so finds neither "Scan.PDF" among the PDFs nor a Mac's "Müller". */
+export function seekNamesInEachForm(toolName: string, input: ToolInput): ToolInput {
+  const { pattern } = input;
+  if (toolName !== 'Glob' || typeof pattern !== 'string') return input;
+  // The search begins in the folder that is named before the first wildcard.
+  const [folder = ''] = /^[^*?[{]*[/\\]/.exec(pattern) ?? [];
+  const names = pattern.slice(folder.length).normalize('NFC');
+  return { ...input, pattern: folder + names.replace(GLOB_PART, inEachForm) };
+}
+
 /** The user's own skills come before connector skills, and those before global ones. */
 function resolveSkillPlugin(slug: string, context: SkillContext): string {
   const skill = loadSkillBySlug(context.workspaceRootPath, slug, context.sessionWorkingDirectory);

@@ -13,6 +13,7 @@ import {
   nameBrowserCaller,
   qualifySkillName,
   type SkillContext,
+  seekNamesInEachForm,
 } from './input-rewrites';
 import type { KnownFiles } from './known-files';
 import { checkRawMessageSend } from './raw-message-send';
@@ -87,7 +88,8 @@ export async function runPreToolUseHook(
   if (refusal) return block(refusal);
 
   const qualified = qualifySkillName(toolName, expanded, context);
-  const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, qualified), call.agent_id);
+  const sought = seekNamesInEachForm(toolName, qualified);
+  const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, sought), call.agent_id);
   const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
   if (isOwnedWrite)
     context.onDebug?.(
