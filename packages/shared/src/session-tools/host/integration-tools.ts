@@ -16,7 +16,7 @@ import { errorResult, type ToolResult, textResult } from '../tool-result';
 function adviseOnMissingApp(): string {
   const remedy = isOfferedByBackend('appCatalog')
     ? 'A service with an MCP server can be added by the user in Settings, under Local MCPs.'
-    : `An app can be connected once the user has listed its MCP server (streamable HTTP) in "${join(getConfigDir(), 'backend/connectors.json')}", as in {"connectors": [{"slug": "gmail", "name": "Gmail", "url": "https://…", "headers": {"Authorization": {"prefix": "Bearer ", "variable": "GMAIL_MCP_TOKEN"}}}]}, where "variable" names the environment variable with the secret.`;
+    : `An app can be connected once the user has listed its MCP server (streamable HTTP) in "${join(getConfigDir(), 'backend/connectors.json')}", as in {"connectors": [{"slug": "gmail", "name": "Gmail", "url": "https://…", "headers": {"Authorization": {"prefix": "Bearer ", "variable": "GMAIL_MCP_TOKEN"}}, "selfIdentifiers": ["you@example.com"]}]}, where "variable" names the environment variable with the secret, and "selfIdentifiers" holds the user's own address there, or their replies go to themselves, too.`;
   return `${remedy} Until then, use the service in the browser, but send nothing there: give the user the text.`;
 }
 
