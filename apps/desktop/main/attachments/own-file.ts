@@ -156,7 +156,8 @@ export async function chooseFile(
     return [changed, path][await ask(message, 'as It Is Now', 'as Attached')];
   }
   if (!gone) return shown;
-  const message = `“${basename(gone)}” is no longer where it was. The chat has a copy, which may be older.`;
+  const what = isOutOfReach(dirname(gone)) ? 'cannot be reached now' : 'is no longer where it was';
+  const message = `“${basename(gone)}” ${what}. The chat has a copy, which may be older.`;
   return [path][await ask(message, 'the Copy')];
 }
 

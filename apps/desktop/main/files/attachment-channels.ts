@@ -6,6 +6,7 @@ import type { Sender } from '@ostral/host/facets/channels';
 import type { ThumbnailsFacet } from '@ostral/host/facets/shell';
 import { readFileAttachment } from '@ostral/shared/attachments/read-file-attachment';
 import { readDraftFile } from '@ostral/shared/config/draft-files';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
@@ -42,6 +43,8 @@ export function registerAttachmentChannels(deps: FileChannelDeps): void {
     const root = getWorkspaceRootForEvent(deps, sender, 'the file dialog');
     for (const { source, storedPath } of await listSessionFiles(root, sessionId)) {
       if (source !== 'work_result_file' || !storedPath) continue;
+      await findFolder(dirname(storedPath));
+      if (isOutOfReach(storedPath)) continue;
       const path = await realpath(storedPath).catch(() => undefined);
       if (path) return dirname(await findOwnFile(path));
     }

@@ -234,6 +234,14 @@ test('a photo of an older chat, which keeps it reduced and without its time, ope
   expect(host.desktop.shownDialogs).toHaveLength(1);
 });
 
+test('a file on a drive that is away is not said to be gone', async () => {
+  const { host, root, page } = start();
+  const { ref } = attachPicture(root, '/Volumes/Card/Photo.jpg', 'as attached');
+  await page.openSessionFile('s1', ref);
+  const message = expect.stringMatching(/^“Photo.jpg” cannot be reached now/);
+  expect(host.desktop.shownDialogs).toMatchObject([{ message }]);
+});
+
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {
   const { host, page } = start();
   for (const name of ['plan.md', '.env']) writeFileSync(join(homedir(), name), 'text');
