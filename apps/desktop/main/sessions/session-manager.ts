@@ -15,7 +15,7 @@ import {
   invalidateUserScopedCaches,
   reinitializeAuth,
 } from './connections/agent-credentials';
-import { canReachModel } from './connections/can-reach-model';
+import { type ConnectionAnswers, canReachModel } from './connections/can-reach-model';
 import { syncManagedIntegrationMutation } from './connections/integration-changes';
 import { leaveConnection } from './connections/leave-connection';
 import { createSessionContext } from './create-session-context';
@@ -273,8 +273,8 @@ export class SessionManager {
     await reinitializeAuth(this.context, connectionSlug);
   }
 
-  canReachModel(sessionId?: string | null): Promise<boolean> {
-    return canReachModel(this.context, sessionId);
+  canReachModel(sessionId?: string | null, answers?: ConnectionAnswers): Promise<boolean> {
+    return canReachModel(this.context, sessionId, answers);
   }
 
   invalidateAgentsForConnection(connectionSlug: string, reason?: string): void {

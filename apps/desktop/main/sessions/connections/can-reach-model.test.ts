@@ -48,6 +48,8 @@ test.each([
   await addConnection('own', { baseUrl: provider.url }, 'key');
   const { id } = await create({ llmConnection: 'own' });
   expect([await manager.canReachModel(id), await manager.canReachModel()]).toEqual([isReachable, true]);
+  const answers = new Map([['own', Promise.resolve(!isReachable)]]);
+  expect(await manager.canReachModel(id, answers)).toBe(!isReachable);
 
   // The apps of a run go with the sign-in, whosever the key is.
   await manager.context.services.authProvider?.logout();

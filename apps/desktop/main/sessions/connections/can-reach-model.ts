@@ -11,6 +11,9 @@ import type { CredentialOptions } from '../../session-runtime/auth/connection-en
 import { resolveSessionEnvOverrides } from '../../session-runtime/launch/env-overrides';
 import type { SessionContext } from '../session-context';
 
+/** By connection. */
+export type ConnectionAnswers = Map<string, Promise<boolean>>;
+
 const ANSWER_WAIT_MS = 5000;
 const REFUSED = 401;
 const BAD_GATEWAY = 502;
@@ -62,17 +65,7 @@ async function tellRefused({ services }: SessionContext, connection: LlmConnecti
   services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
 }
 
-/**
- * Whether the user is signed in, and a message would reach the model now: of a session, or of a new one. All that falls due
- * while nobody may be there asks this before it begins, and otherwise stays due. An answer that only lacks the list of
- * models is a yes.
- */
-export async function canReachModel(context: SessionContext, sessionId?: string | null): Promise<boolean> {
-  const session = sessionId ? context.sessions.resolve(sessionId) : null;
-  const connection = resolveSessionConnection(
-    session ? getSelectedSessionConnectionSlug(session.connectionBinding) : undefined,
-  );
-  if (!connection) return false;
+async function canReach(context: SessionContext, connection: LlmConnection): Promise<boolean> {
   let { status } = await askProvider(context, connection);
   // A token may have been taken back before its time.
   if (status === REFUSED) ({ status } = await askProvider(context, connection, { forceRefresh: true }));
@@ -84,4 +77,24 @@ export async function canReachModel(context: SessionContext, sessionId?: string 
   const managed = getLlmConnections().find(({ authType }) => authType === 'managed');
   if (managed && signIn.type !== 'refresh_failed') await tellRefused(context, managed);
   return false;
+}
+
+/**
+ * Whether the user is signed in, and a message would reach the model now: of a session, or of a new one. All that falls due
+ * while nobody may be there asks this before it begins, and otherwise stays due. An answer that only lacks the list of
+ * models is a yes. Whoever looks at many sessions in a row keeps the `answers`, so that each connection is asked once.
+ */
+export async function canReachModel(
+  context: SessionContext,
+  sessionId?: string | null,
+  answers: ConnectionAnswers = new Map(),
+): Promise<boolean> {
+  const session = sessionId ? context.sessions.resolve(sessionId) : null;
+  const connection = resolveSessionConnection(
+    session ? getSelectedSessionConnectionSlug(session.connectionBinding) : undefined,
+  );
+  if (!connection) return false;
+  const answer = answers.get(connection.slug) ?? canReach(context, connection);
+  answers.set(connection.slug, answer);
+  return answer;
 }

@@ -2,6 +2,7 @@ import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { getBackgroundExecutionReadiness } from '@ostral/shared/scheduler/background-readiness';
 import { SignedOutError } from '../../backend/signed-out-error';
+import type { ConnectionAnswers } from '../../sessions/connections/can-reach-model';
 import type { BackendAnswer } from '../backend-answer';
 
 type MarkAnswer = { ok: boolean; status: number; body: string };
@@ -17,8 +18,8 @@ export interface Delivery<Entry> {
   identify(entry: Entry): Record<string, string>;
   /** Why the entry, though it is due, is not to be delivered any more. It has failed then. */
   findObstacle?(entry: Entry): Promise<string | undefined>;
-  /** While it says no, the entry stays due. */
-  canDeliver(entry: Entry): Promise<boolean>;
+  /** While it says no, the entry stays due. `answers` are those of this tick. */
+  canDeliver(entry: Entry, answers: ConnectionAnswers): Promise<boolean>;
   /** Rejects with the reason when the entry did not reach its session. */
   deliver(entry: Entry): Promise<void>;
   markDispatched(entry: Entry): Promise<MarkAnswer>;
@@ -73,10 +74,11 @@ export class DeliveryQueue<Entry> {
       return;
     }
     this.waiting = 0;
+    const answers: ConnectionAnswers = new Map();
     for (const entry of due.data) {
       const isDelivered = this.unmarked.has(this.keyOf(entry));
       const obstacle = isDelivered ? undefined : await this.delivery.findObstacle?.(entry);
-      if (!isDelivered && !obstacle && !(isReady && (await this.delivery.canDeliver(entry)))) {
+      if (!isDelivered && !obstacle && !(isReady && (await this.delivery.canDeliver(entry, answers)))) {
         this.waiting += 1;
         continue;
       }

@@ -105,8 +105,8 @@ export function followUpDelivery(deps: TaskDeps): Delivery<DueScheduledDispatch>
     // With its time: a follow-up that is moved before its mark got through is due anew.
     identify: ({ dispatch }) => ({ taskId: dispatch.taskId, dispatchId: dispatch.id, runAt: dispatch.runAt }),
     findObstacle: (due) => whyPutAway(deps, due),
-    canDeliver: async ({ task }) =>
-      agents.hasRoomFor(task.sessionId) && (await sessionManager.canReachModel(task.sessionId)),
+    canDeliver: async ({ task }, answers) =>
+      agents.hasRoomFor(task.sessionId) && (await sessionManager.canReachModel(task.sessionId, answers)),
     async deliver(due) {
       agents.add(await dispatchScheduledTask(deps, due));
     },

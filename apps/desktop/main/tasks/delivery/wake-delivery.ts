@@ -20,8 +20,8 @@ export function wakeDelivery({ taskApi, sessionManager }: TaskDeps): Delivery<Se
     invalidates: ['tasks', 'scheduledDispatches', 'awaitedReplies'],
     listDue: taskApi.listDueSessionWakes,
     identify: ({ id, sessionId }) => ({ wakeId: id, sessionId }),
-    canDeliver: async ({ sessionId }) =>
-      agents.hasRoomFor(sessionId) && (await sessionManager.canReachModel(sessionId)),
+    canDeliver: async ({ sessionId }, answers) =>
+      agents.hasRoomFor(sessionId) && (await sessionManager.canReachModel(sessionId, answers)),
     async deliver({ sessionId, cardId, actionKind, outcome, body }) {
       await sessionManager.dispatchAwaitedReplyResolution({
         sessionId,
