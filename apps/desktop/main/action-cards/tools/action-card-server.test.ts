@@ -436,7 +436,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
   await service.execute(card!.id, workspaceId);
   for (const message of ['Did it go out?', 'And now?']) {
     await app.turn(session, message);
-    expect(app.model.turns.at(-1)!.raw.split('and that failed').length - 1).toBe(1);
+    expect(app.model.turns.at(-1)!.raw.split('could not be sent, as the user').length - 1).toBe(1);
   }
   isRefused = false;
   await service.execute(card!.id, workspaceId);

@@ -102,7 +102,7 @@ export async function describeEndedCards(
     ended.length > 0 &&
       `Some action cards no longer wait for the user: since you last saw them they were sent or dismissed, or went with their chat. Before you speak of one, or go on from it, look up what became of it, and what it said in the end, with list_action_cards, by its kind and in all statuses: ${nameCards(ended)}`,
     failed.length > 0 &&
-      `The user has tried to send these action cards, and that failed. Look up why with list_action_cards before you speak of one: ${nameCards(failed)}`,
+      `These action cards could not be sent, as the user sees there. Look up why with list_action_cards before you speak of one: ${nameCards(failed)}`,
   ].filter((text) => text !== false);
   return {
     contextBlocks: texts.map((text) => createOstralContextBlock('changed_cards', text)),
