@@ -4,6 +4,7 @@ import { setImmediate as nextTask } from 'node:timers/promises';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { createIntegrationRegistry } from '@ostral/action-cards-core/registry';
 import { sleep } from '@ostral/core/async/delay';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import { ActionCardId } from '@ostral/ids/kinds';
 import { setMissingBackendFeatures } from '@ostral/shared/backend/backend-offer';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -484,11 +485,15 @@ test('a file that has changed since it was attached goes as the user says, also 
   ]);
 });
 
-test('a file is asked about once the agent has changed who gets the card', async () => {
+test('the agent hears of a file on its draft, which is asked about once that goes to somebody else', async () => {
   const cards = await startActionCards();
   await cards.connect('gmail', SENDS);
   const card = await cards.draft('gmail_send', NEW_MAIL);
-  await attach(cards, card);
+  const path = newFile();
+  const wrong = await attach(cards, card, newFile('old.txt'));
+  await attach(cards, card, path);
+  await cards.run(card, { action: 'commitAttachment', op: 'remove', ref: wrong });
+  expect(cards.service.listUserChanges()).toMatchObject([{ fields: [`attachments (${quoteName(path)})`] }]);
   const forOthers = async () => (await cards.service.listChangedFiles(card)).forOthers;
   const revise = (destination: object) =>
     cards.service.updateParams(card.id, cards.workspaceId, {

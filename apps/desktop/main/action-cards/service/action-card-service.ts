@@ -57,6 +57,10 @@ function toWrittenCard(operation: string, id: ActionCardId, written: Written): W
   return err('backend_failed');
 }
 
+/** So that the agent knows which of the user's files a draft has, before it makes a newer one. */
+const withFiles = (field: string, files: string[]) =>
+  field === 'attachments' && files.length > 0 ? `attachments (${files.join(', ')})` : field;
+
 /** The life of a card, from the agent's draft to its send. The cards are on the backend; only guards are kept here. */
 export class ActionCardService {
   readonly integrations: IntegrationRegistry;
@@ -226,7 +230,10 @@ export class ActionCardService {
   ): Promise<WrittenCard> {
     const { backend, paramsWrites, userChanges } = this.context;
     const written = await paramsWrites.run(id, () => backend.commitAttachment({ id, workspaceId }, op, ref));
-    if (written.ok) userChanges.add(id, ['attachments']);
+    if (written.ok) {
+      userChanges.add(id, ['attachments']);
+      if (op === 'remove') userChanges.dropFile(id, ref.id);
+    }
     return toWrittenCard('commitAttachment', id, written);
   }
 
@@ -264,7 +271,13 @@ export class ActionCardService {
 
   /** What the user has changed on the open cards. */
   listUserChanges() {
-    return this.context.userChanges.list().filter(({ fields }) => fields.length > 0);
+    return this.context.userChanges
+      .list()
+      .filter(({ fields }) => fields.length > 0)
+      .map(({ id, fields, changedAt, files }) => {
+        const paths = new Set(files.map(({ path }) => quoteName(path)));
+        return { id, changedAt, fields: fields.map((field) => withFiles(field, [...paths])) };
+      });
   }
 
   /** For a chat that the user deletes. Its drafts are withdrawn first, for a backend that keeps its cards. */
@@ -328,7 +341,7 @@ export class ActionCardService {
     const files = userChanges.nameFiles(card).map((file) => quoteName(file));
     const changedByUser = userChanges.fieldsOf(id).map((field) => {
       if (field === 'accountSlug') return `account to ${accountSlug}`;
-      return field === 'attachments' && files.length > 0 ? `attachments (${files.join(', ')})` : field;
+      return withFiles(field, files);
     });
     try {
       await this.deps.dispatchActionCardResolution?.({

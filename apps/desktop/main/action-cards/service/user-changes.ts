@@ -63,6 +63,11 @@ export class UserChanges extends CardRecords<UserChange> {
     this.keep({ ...change, files: [...change.files, file] });
   }
 
+  dropFile(id: ActionCardId, fileId: AttachmentId): void {
+    const change = this.changeOf(id);
+    this.keep({ ...change, files: change.files.filter((file) => file.id !== fileId) });
+  }
+
   /** The files are for those whom the card named when they were attached. */
   readdressFiles(id: ActionCardId): void {
     const change = this.changeOf(id);
