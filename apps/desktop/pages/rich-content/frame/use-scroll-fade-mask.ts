@@ -10,8 +10,11 @@ export function useScrollFadeMask(size = 24) {
     const area = scrollRef.current;
     if (!area) return;
     const measure = () => {
-      setMoreBefore(area.scrollLeft > 1);
-      setMoreAfter(area.scrollLeft + area.clientWidth < area.scrollWidth - 1);
+      const beyond = area.scrollWidth - area.clientWidth;
+      // What begins on the right is scrolled to below zero.
+      const before = area.scrollLeft + (getComputedStyle(area).direction === 'rtl' ? beyond : 0);
+      setMoreBefore(before > 1);
+      setMoreAfter(before < beyond - 1);
     };
     const observer = new ResizeObserver(measure);
     for (const element of [area, ...area.children]) observer.observe(element);

@@ -7,7 +7,12 @@ export function MarkdownTable({ children, dir }: ComponentProps<'table'> & Extra
   const { scrollRef, maskImage } = useScrollFadeMask();
   return (
     <div className="my-2 overflow-hidden rounded-lg border">
-      <div ref={scrollRef} className="overflow-x-auto" style={{ maskImage }}>
+      {/* One in Arabic or Hebrew begins on the right. */}
+      <div
+        ref={scrollRef}
+        className="overflow-x-auto has-[>table:dir(rtl)]:[direction:rtl]"
+        style={{ maskImage }}
+      >
         <table dir={dir}>{children}</table>
       </div>
     </div>
