@@ -10,6 +10,7 @@ export interface CellDisplay {
 }
 
 type MoneyFormat = Pick<DataTableColumn, 'currency' | 'hasCents'>;
+type FigureFormat = MoneyFormat & Pick<DataTableColumn, 'hasYears'>;
 
 const LOCALE_NUMBER = new Intl.NumberFormat();
 const SMALL_NUMBER = new Intl.NumberFormat(undefined, { maximumSignificantDigits: 3 });
@@ -93,17 +94,17 @@ export function withoutResidue(value: unknown, type: ColumnType): unknown {
   return Math.abs(number - rounded) < 1e-7 && !Object.is(number, rounded) ? rounded : value;
 }
 
-export function formatCellValue(cell: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
+export function formatCellValue(cell: unknown, type: ColumnType, column?: FigureFormat): CellDisplay {
   const value = withoutResidue(cell, type);
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
   if (type === 'boolean')
     return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
   if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
   const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined) return { text: displayText(value), tone: 'plain' };
+  if (number === undefined || column?.hasYears) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
-  const text = type === 'currency' ? formatMoney(exact, money) : formatNumber(exact);
+  const text = type === 'currency' ? formatMoney(exact, column) : formatNumber(exact);
   return { text, tone: 'plain' };
 }
 
@@ -116,9 +117,9 @@ export function isNumericColumnType(type: ColumnType): boolean {
 }
 
 /** A spreadsheet formats numbers only, and counts the result of a formula as one. */
-export function formatSpreadsheetCell(value: unknown, type: ColumnType, money?: MoneyFormat): CellDisplay {
+export function formatSpreadsheetCell(value: unknown, type: ColumnType, column?: FigureFormat): CellDisplay {
   if (type === 'formula') return formatCellValue(value, 'number');
-  return formatCellValue(value, isQuantityType(type) ? type : 'text', money);
+  return formatCellValue(value, isQuantityType(type) ? type : 'text', column);
 }
 
 export function looksNumeric(value: unknown): boolean {

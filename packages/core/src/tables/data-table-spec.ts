@@ -2,7 +2,7 @@ import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 import { isRecord } from '../json/is-record';
 import { fieldsOf, optionalString } from '../json/loose-values';
 import { stripBom } from '../json/safe-json-parse';
-import { cellOf, hasDayFirst, toNumber } from './cell-value';
+import { cellOf, hasDayFirst, isEmpty, toNumber } from './cell-value';
 
 const COLUMN_TYPES = [
   'text',
@@ -31,6 +31,8 @@ export interface DataTableColumn {
   hasCents?: boolean;
   /** Whether the day comes first in a date column's "03/04/2026". */
   hasDayFirst?: boolean;
+  /** Whether a number column's figures can all be years, in which "2,026" would be none. */
+  hasYears?: boolean;
 }
 
 export interface DataTableData {
@@ -61,10 +63,16 @@ function readColumn(entry: unknown): DataTableColumn | undefined {
   };
 }
 
+function isYear(value: unknown): boolean {
+  const number = toNumber(value);
+  return number === undefined ? isEmpty(value) : number % 1 === 0 && number >= 1900 && number <= 2100;
+}
+
 /** With what only all of its cells together tell. */
 function fitToRows(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
   const { key, type } = column;
   if (type === 'date') return { ...column, hasDayFirst: hasDayFirst(rows.map((row) => cellOf(row, key))) };
+  if (type === 'number') return { ...column, hasYears: rows.every((row) => isYear(cellOf(row, key))) };
   if (type !== 'currency') return column;
   return { ...column, hasCents: rows.some((row) => (toNumber(cellOf(row, key)) ?? 0) % 1 !== 0) };
 }

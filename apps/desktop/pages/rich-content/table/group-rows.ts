@@ -100,7 +100,7 @@ export function groupingOptions({ columns, rows }: DataTableData): GroupingOptio
 
 export function formatGroupLabel(
   value: unknown,
-  { type, currency, hasDayFirst }: Pick<DataTableColumn, 'type' | 'currency' | 'hasDayFirst'>,
+  { type, currency, hasDayFirst, hasYears }: Omit<DataTableColumn, 'key' | 'label'>,
   granularity: string,
 ): string {
   if (isEmpty(value)) return '—';
@@ -110,7 +110,7 @@ export function formatGroupLabel(
     return date && format ? format(date) : displayText(value);
   }
   const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined) return displayText(value);
+  if (number === undefined || (hasYears && granularity === 'exact')) return displayText(value);
   if (granularity !== 'exact')
     return Number(granularity) > 0
       ? formatBucket(number, Number(granularity), { type, currency })

@@ -75,6 +75,19 @@ test('a column names its own currency, and shows cents throughout if an amount h
   expect(formatGroupLabel(2000.5, column, '1000')).toBe('€2K–€3K');
 });
 
+test('years are written as such, also in a workbook and above their groups', () => {
+  const listOf = (figures: unknown[]) =>
+    parseDataTableSpec(
+      JSON.stringify({ columns: [{ key: 'value', type: 'number' }], rows: rowsOf(figures) }),
+    )!;
+  const { columns, rows } = listOf([2025, '2026', null]);
+  expect(tableToMarkdown(columns, rows)).toMatch(/\| 2025 \|\n\| 2026 \|\n\| – \|$/);
+  expect(formatGroupLabel(2025, columns[0]!, 'exact')).toBe('2025');
+  expect(read(buildXlsx(columns, rows)).Sheets.Sheet1?.A2.w).toBe('2025');
+  const amounts = listOf([2025, 850]);
+  expect(tableToMarkdown(amounts.columns, amounts.rows)).toContain('2,025');
+});
+
 test('long ids stay exact on the screen and in copies', () => {
   const rows = '[{"name": 9007199254740993, "share": "1234567890123456789", "paid": -1.5e3}]';
   const table = parseDataTableSpec(`{"columns": [], "rows": ${rows}}`)!;

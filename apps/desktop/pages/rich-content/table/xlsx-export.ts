@@ -43,7 +43,7 @@ function amountFormat(column: DataTableColumn, rows: DataTableRow[]): string {
   return parts.map(({ type, value }) => codes[type]?.(value) ?? '').join('');
 }
 
-function xlsxCellStyle({ type }: DataTableColumn, index: number, value: unknown): number {
+function xlsxCellStyle({ type, hasYears }: DataTableColumn, index: number, value: unknown): number {
   switch (type) {
     case 'currency':
       return XLSX_STYLE.AMOUNT + index;
@@ -55,7 +55,9 @@ function xlsxCellStyle({ type }: DataTableColumn, index: number, value: unknown)
     case 'number':
     case 'formula':
       // The number format shows no decimals.
-      return typeof value === 'number' && !Number.isInteger(value) ? XLSX_STYLE.DEFAULT : XLSX_STYLE.NUMBER;
+      return hasYears || (typeof value === 'number' && !Number.isInteger(value))
+        ? XLSX_STYLE.DEFAULT
+        : XLSX_STYLE.NUMBER;
     case 'boolean':
       return isTrue(value) ? XLSX_STYLE.BOOL_YES : XLSX_STYLE.BOOL_NO;
     case 'badge':
