@@ -132,6 +132,17 @@ test('FYIs are grouped in the order of the apps, the newest first', () => {
   ]);
 });
 
+test('an FYI of another day says from when it is, since its "tomorrow" counts from then', () => {
+  installMainProcess();
+  const items = [
+    fyi('Huber comes tomorrow', null, '2025-03-05T12:00:00Z'),
+    fyi('Lunch is late', null, new Date().toISOString()),
+  ];
+  render(<HeartbeatBriefCard brief={buildHeartbeatBrief('on', null, items, [])} />);
+  fireEvent.click(screen.getByText('Other'));
+  expect(screen.getAllByRole('time').map(({ textContent }) => textContent)).toEqual(['Mar 5, 2025']);
+});
+
 test('a todo is drafted only once its FYI is dismissed, and a later brief is marked as new', async () => {
   const replies = [fail('provider_unavailable', 'Offline'), ok()];
   installMainProcess({ 'reviewItems.run': () => replies.shift() ?? ok() });

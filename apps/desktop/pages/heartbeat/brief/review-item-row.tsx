@@ -6,6 +6,7 @@ import { MarkdownRenderer } from '../../rich-content/markdown/markdown-renderer'
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { AppSourceIcon } from '../../ui/icons/app-source-icon';
+import { PastDay } from '../../ui/past-day';
 import { BriefCollapse } from './brief-collapse';
 import { BriefLinkButton, renderBriefLink } from './brief-link-button';
 
@@ -64,6 +65,9 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
         >
           {item.title}
         </button>
+        <span className="flex h-8 items-center">
+          <PastDay event="Found" time={item.createdAt} />
+        </span>
         <span className="flex h-8 shrink-0 items-center opacity-0 transition-opacity focus-within:opacity-100 group-hover/item:opacity-100">
           {onTurnIntoTodo && (
             <Button variant="ghost" size="xs" disabled={busy} onClick={onTurnIntoTodo}>

@@ -9,6 +9,7 @@ import { useDataStore } from '../../stores/data/data-state';
 import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { CollapsibleSection } from '../../ui/collapsible-section';
+import { PastDay } from '../../ui/past-day';
 import { taskActions } from '../actions/task-actions';
 import { taskDisplayTitle } from '../model/task-text';
 
@@ -53,6 +54,9 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         </button>
         {isExpanded && <CompactMarkdown className="select-text">{notes}</CompactMarkdown>}
       </div>
+      <span className="flex h-6.5 items-center">
+        <PastDay event="Last changed" time={task.updatedAt} />
+      </span>
       <Button
         variant="outline"
         size="xs"

@@ -1,0 +1,31 @@
+import { localDateFormat } from './local-date-format';
+import { useNow } from './use-now';
+
+const DAY = { month: 'short', day: 'numeric' } as const;
+const formatDay = localDateFormat(undefined, DAY);
+const formatDayOfYear = localDateFormat(undefined, { ...DAY, year: 'numeric' });
+const formatTime = localDateFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+
+interface PastDayProps {
+  /** What was done then, such as "Found". */
+  event: string;
+  /** ISO 8601. */
+  time: string;
+}
+
+/** The day from which a text is, unless that is today. A "tomorrow" in it counts from then. */
+export function PastDay({ event, time }: PastDayProps) {
+  const now = new Date(useNow());
+  const date = new Date(time);
+  if (date.toDateString() === now.toDateString()) return null;
+  const format = date.getFullYear() === now.getFullYear() ? formatDay : formatDayOfYear;
+  return (
+    <time
+      dateTime={time}
+      title={`${event} on ${formatTime(date)}`}
+      className="shrink-0 text-muted-foreground text-xs"
+    >
+      {format(date)}
+    </time>
+  );
+}
