@@ -1,7 +1,7 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { HeartbeatSettings } from '@ostral/core/heartbeat/heartbeat-settings';
 import type { IntegrationListItem } from '@ostral/core/integrations/integration';
-import type { ReviewItem } from '@ostral/core/tasks/review-item';
+import { type ReviewItem, reviewItemText } from '@ostral/core/tasks/review-item';
 import { act, fireEvent, screen } from '@testing-library/react';
 import { MotionGlobalConfig } from 'motion/react';
 import { expect, test, vi } from 'vitest';
@@ -141,6 +141,7 @@ test('an FYI of another day says from when it is, since its "tomorrow" counts fr
   render(<HeartbeatBriefCard brief={buildHeartbeatBrief('on', null, items, [])} />);
   fireEvent.click(screen.getByText('Other'));
   expect(screen.getAllByRole('time').map(({ textContent }) => textContent)).toEqual(['Mar 5, 2025']);
+  expect(reviewItemText(items[0]!)).toContain('Found on Wednesday, March 5, 2025.');
 });
 
 test('a todo is drafted only once its FYI is dismissed, and a later brief is marked as new', async () => {

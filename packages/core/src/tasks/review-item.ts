@@ -37,12 +37,19 @@ export const reviewItemSchema = z.object({
 });
 export type ReviewItem = z.output<typeof reviewItemSchema>;
 
-/** All that a finding says below its title, with the message that it is about. */
-export function reviewItemText({ body, slackDetails }: ReviewItem): string {
-  if (!slackDetails) return body;
-  const { authorDisplayName, text, permalink } = slackDetails;
-  const message = [authorDisplayName, text].filter(Boolean).join(': ').replace(/^/gm, '> ');
-  return [body, message, permalink && `[Open in Slack](${permalink})`].filter(Boolean).join('\n\n');
+/**
+ * All that a finding says below its title, with the message that it is about. In a task that is made of it days later, a
+ * "tomorrow" would count from then.
+ */
+export function reviewItemText({ body, slackDetails, createdAt }: ReviewItem): string {
+  const parts: (string | null)[] = [body];
+  if (slackDetails) {
+    const { authorDisplayName, text, permalink } = slackDetails;
+    const message = [authorDisplayName, text].filter(Boolean).join(': ').replace(/^/gm, '> ');
+    parts.push(message, permalink && `[Open in Slack](${permalink})`);
+  }
+  parts.push(`Found on ${new Date(createdAt).toLocaleDateString('en-US', { dateStyle: 'full' })}.`);
+  return parts.filter(Boolean).join('\n\n');
 }
 
 export const newReviewItemSchema = z.object({
