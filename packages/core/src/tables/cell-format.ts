@@ -1,4 +1,4 @@
-import { displayText, isEmpty, isTrue, toExactNumber, toNumber } from './cell-value';
+import { displayText, isCode, isEmpty, toExactNumber, toNumber, toTruth } from './cell-value';
 import type { Alignment, ColumnType, DataTableColumn } from './data-table-spec';
 
 export type CellTone = 'plain' | 'muted' | 'success' | 'destructive';
@@ -97,11 +97,12 @@ export function withoutResidue(value: unknown, type: ColumnType): unknown {
 export function formatCellValue(cell: unknown, type: ColumnType, column?: FigureFormat): CellDisplay {
   const value = withoutResidue(cell, type);
   if (isEmpty(value)) return { text: '–', tone: 'muted' };
-  if (type === 'boolean')
-    return isTrue(value) ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
+  const truth = type === 'boolean' ? toTruth(value) : undefined;
+  if (truth !== undefined) return truth ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
   if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
   const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined || column?.hasYears) return { text: displayText(value), tone: 'plain' };
+  if (number === undefined || isCode(value) || column?.hasYears)
+    return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
   const text = type === 'currency' ? formatMoney(exact, column) : formatNumber(exact);

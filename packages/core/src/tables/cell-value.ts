@@ -59,6 +59,12 @@ export function toDate(value: unknown, isDayFirst = false): Date | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
-export function isTrue(value: unknown): boolean {
-  return typeof value === 'string' ? !/^(false|no|0|)$/i.test(value.trim()) : Boolean(value);
+/** A text such as "0042" is an article or a telephone number. */
+export const isCode = (value: unknown) => typeof value === 'string' && /^\s*0\d/.test(value);
+
+/** Undefined for any other word, such as "nein", which can say either. */
+export function toTruth(value: unknown): boolean | undefined {
+  if (typeof value !== 'string') return Boolean(value);
+  if (/^\s*(?:true|yes|1)\s*$/i.test(value)) return true;
+  return /^\s*(?:(?:false|no|0)\s*)?$/i.test(value) ? false : undefined;
 }

@@ -1,5 +1,5 @@
 import { isNumericColumnType, withoutResidue } from './cell-format';
-import { cellOf, displayText, isEmpty, isTrue } from './cell-value';
+import { cellOf, displayText, isEmpty, toTruth } from './cell-value';
 import type { ColumnType, DataTableColumn, DataTableRow } from './data-table-spec';
 
 /** A spreadsheet shows 15 digits of a quantity, and zeros for the rest. A plain number has an exponent after 11. */
@@ -20,7 +20,8 @@ export function exportedValue({ key, type }: DataTableColumn, row: DataTableRow)
 
 /** What a workbook holds of an exported value: a text stays one, whatever it looks like. */
 export function workbookValue({ type }: DataTableColumn, value: unknown): string | number {
-  if (type === 'boolean') return isTrue(value) ? 'Yes' : 'No';
+  const truth = type === 'boolean' ? toTruth(value) : undefined;
+  if (truth !== undefined) return truth ? 'Yes' : 'No';
   if (typeof value === 'number' && Number.isFinite(value) && !isLongId(value, type)) return value;
   return displayText(value);
 }

@@ -2,6 +2,7 @@ import { currencySign, formatNumber, isQuantityType, percentText } from '@ostral
 import {
   cellOf,
   displayText,
+  isCode,
   isEmpty,
   toDate,
   toExactNumber,
@@ -110,7 +111,8 @@ export function formatGroupLabel(
     return date && format ? format(date) : displayText(value);
   }
   const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined || (hasYears && granularity === 'exact')) return displayText(value);
+  if (number === undefined || isCode(value) || (hasYears && granularity === 'exact'))
+    return displayText(value);
   if (granularity !== 'exact')
     return Number(granularity) > 0
       ? formatBucket(number, Number(granularity), { type, currency })

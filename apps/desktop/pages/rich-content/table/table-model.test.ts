@@ -54,6 +54,9 @@ test.each<[ColumnType, unknown, string]>([
   ['boolean', 'False', 'No'],
   ['boolean', '0', 'No'],
   ['boolean', 'yes', 'Yes'],
+  ['boolean', 'nein', 'nein'],
+  ['number', '01067', '01067'],
+  ['number', '0.5', '0.5'],
   ['text', [1, { city: 'Porto', toString: 1 }], '1,{ "city": "Porto", "toString": 1 }'],
 ])('shows the %s cell %j as %s', (type, value, text) => {
   expect(formatCellValue(value, type).text).toBe(text);

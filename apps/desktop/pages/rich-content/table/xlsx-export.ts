@@ -1,5 +1,5 @@
 import { badgeTone, coinDecimals, formatCellValue, moneyDecimals } from '@ostral/core/tables/cell-format';
-import { cellOf, displayText, isEmpty, isTrue, toNumber } from '@ostral/core/tables/cell-value';
+import { cellOf, displayText, isEmpty, toNumber, toTruth } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue, workbookValue } from '@ostral/core/tables/workbook-value';
 import { escapeXml } from '@ostral/core/text/escape-markup';
@@ -59,7 +59,7 @@ function xlsxCellStyle({ type, hasYears }: DataTableColumn, index: number, value
         ? XLSX_STYLE.DEFAULT
         : XLSX_STYLE.NUMBER;
     case 'boolean':
-      return isTrue(value) ? XLSX_STYLE.BOOL_YES : XLSX_STYLE.BOOL_NO;
+      return toTruth(value) ? XLSX_STYLE.BOOL_YES : XLSX_STYLE.BOOL_NO;
     case 'badge':
       return BADGE_STYLES[badgeTone(value)];
     default:
