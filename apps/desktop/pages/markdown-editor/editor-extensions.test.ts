@@ -325,26 +325,59 @@ test('what a clause from Word has struck out stays so to its last sign, also whe
   expect(new MarkdownExporter(mail).export(opened)).toBe(`${clause}\n\na\\~\\~3%\\~\\~8%`);
 });
 
-test('what is typed after a pasted table stands below it, and cells pasted into a table fill its own', () => {
+test('what is typed after a pasted table stands below it, and cells pasted into a table replace only selected ones', () => {
   const editor = load('');
   const cells = '<table><tr><td>Mug</td><td>12</td></tr><tr><td>Pot</td><td>6</td></tr></table>';
   editor.view.pasteHTML(cells);
   type(editor, 'By Friday');
   const text = '| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nBy Friday';
   expect(new MarkdownExporter('').export(editor)).toBe(text);
-  editor.commands.setTextSelection(4);
-  editor.view.pasteHTML(cells.replace('12', '15'));
+  const saved = () => new MarkdownExporter('').export(editor);
+  function cellWith(words: string): number {
+    let at = 0;
+    editor.state.doc.descendants((node, position) => {
+      if (node.text === words) at = position - 2;
+    });
+    return at;
+  }
+  const goTo = (words: string) => editor.commands.setTextSelection(cellWith(words) + 2 + words.length);
+  const select = (from: string, to: string) =>
+    editor.commands.setCellSelection({ anchorCell: cellWith(from), headCell: cellWith(to) });
+
+  goTo('12');
+  editor.view.pasteHTML(cells.replace('12', '15').replace('6', '8'));
   type(editor, ' pcs');
-  expect(new MarkdownExporter('').export(editor)).toBe(text.replace('12', '15').replace('6', '6 pcs'));
+  expect(saved()).toBe(text.replace('\n| Pot', '\n| Mug | 15 |\n| Pot | 8 pcs |$&'));
+  editor.commands.undo();
+  expect(saved()).toBe(text);
+
+  goTo('12');
+  editor.view.someProp('handleKeyDown', (take) =>
+    take(editor.view, new KeyboardEvent('keydown', { key: 'Enter' })),
+  );
+  editor.view.pasteHTML(cells);
+  expect(saved()).toBe(text.replace('\n| Pot', '\n| Mug | 12 |\n| Pot | 6 |$&'));
+  editor.commands.undo();
+
+  select('Mug', '6');
+  editor.view.pasteHTML(cells.replace('12', '15'));
+  expect(saved()).toBe(text.replace('12', '15'));
+  select('Pot', '6');
+  editor.view.pasteHTML(cells);
+  expect(saved()).toBe(text.replace('12', '15').replace('\n| Pot', '\n| Mug | 12 |$&'));
+  goTo('15');
+  editor.view.pasteHTML('<table><tr><td>0</td></tr></table>');
+  expect(saved()).toContain('| Mug | 150 |');
 });
 
-test('rows that are pasted into a table as text fill its cells, and other text with a tab stays in one', () => {
+test('rows that are pasted into a table as text become rows of it, and other text with a tab stays in one', () => {
   const editor = load('| Name | Address |\n| --- | --- |\n| Ada | Rue 1 |\n\nEnd');
   const saved = () => new MarkdownExporter('').export(editor);
   editor.commands.setTextSelection(26);
   editor.view.pasteText('Ann\t"Kade 2\n9000 ""Gent"""\r\n"Wim" B.\t\r\n\r\nBo\tPlein 3\r\n');
   type(editor, 'b');
-  const rows = '| Name | Address |\n| --- | --- |\n| Ann | Kade 2 9000 "Gent" |\n| "Wim" B. |  |\n';
+  const rows =
+    '| Name | Address |\n| --- | --- |\n| Ada | Rue 1 |\n| Ann | Kade 2 9000 "Gent" |\n| "Wim" B. |  |\n';
   expect(saved()).toBe(`${rows}| Bo | Plein 3b |\n\nEnd`);
   editor.view.pasteText('\n');
   editor.view.pasteText('Gent\nTel.\t09');
@@ -365,7 +398,7 @@ test('the columns of a table keep their alignment, whatever is added or pasted',
   type(editor, 'Ink');
   expect(sides()).toEqual([',right', ',right', ',right']);
 
-  editor.commands.setTextSelection(4);
+  editor.commands.setCellSelection({ anchorCell: 2, headCell: 28 });
   const cells =
     '<table><tr><td>What<td align=left>Sum<td>Paid</tr><tr><td align=right>4711<td align=right>12,304.00<td align=right>5</tr></table>';
   editor.view.pasteHTML(cells);

@@ -9,8 +9,15 @@ import {
 } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
-import { Plugin, Selection, type Transaction } from '@tiptap/pm/state';
-import { handlePaste, isInTable, TableMap } from '@tiptap/pm/tables';
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state';
+import {
+  CellSelection,
+  handlePaste,
+  isInTable,
+  __pastedCells as readPastedCells,
+  selectedRect,
+  TableMap,
+} from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 import { type Alignment, alignColumns, readAlignment, writeAlignment } from './column-alignment';
 
@@ -174,8 +181,9 @@ function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
   const content = Fragment.fromArray(pasted.content.content.map(withShownCells));
   const slice = new Slice(content, pasted.openStart, pasted.openEnd);
   if (isInTable(state)) {
-    const isCells = content.childCount === 1 && content.firstChild?.type.spec.tableRole;
-    return isCells ? slice : new Slice(inOneLine(content, state.schema), 0, 0);
+    const cells = readPastedCells(slice);
+    const isLone = !cells || cells.width * cells.height === 1;
+    return isLone ? new Slice(inOneLine(content, state.schema), 0, 0) : slice;
   }
   const blocks = Fragment.fromArray(content.content.flatMap(withoutColumn));
   const shown = blocks.eq(content) ? slice : Slice.maxOpen(blocks, false);
@@ -184,26 +192,64 @@ function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
   return new Slice(blocks.append(line), shown.openStart, 1);
 }
 
-/** The library leaves pasted cells selected, where the next letter would replace them all. */
-function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
-  if (!handlePaste(view, event, slice)) return false;
-  const { selection, tr } = view.state;
-  view.dispatch(tr.setSelection(Selection.near(selection.$head, -1)).scrollIntoView());
-  return true;
-}
-
 const findRow = findParentNode(({ type }) => type.name === 'tableRow');
 
-export const isEmptyRow = (row: Node) => row.children.every((cell) => !cell.firstChild?.childCount);
+const emptyRow = (schema: Schema, width: number, isOffered = false) =>
+  schema.node(
+    'tableRow',
+    { isOffered },
+    Array.from({ length: width }, () => schema.node('tableCell', null, schema.node('paragraph'))),
+  );
+
+const isEmptyCell = (cell: Node) => !cell.firstChild?.childCount;
+
+export const isEmptyRow = (row: Node) => row.children.every(isEmptyCell);
+
+/** Pasted cells replace what is selected, and fill empty cells beside and below it. Rows are added for all that find none. */
+function makeRoom(state: EditorState, { width, height }: { width: number; height: number }): Transaction {
+  const { selection, schema, tr } = state;
+  const { top, left, right, bottom, map, tableStart } = selectedRect(state);
+  if (selection instanceof CellSelection && width <= right - left && height <= bottom - top) return tr;
+  tr.deleteSelection();
+  const cellAt = (row: number, column: number) => {
+    const table = tr.doc.resolve(tableStart).parent;
+    return tableStart + TableMap.get(table).positionAt(row, column, table);
+  };
+  const goTo = (row: number, column: number) =>
+    tr.setSelection(Selection.near(tr.doc.resolve(cellAt(row, column) + 1)));
+  const { children: rows } = tr.doc.resolve(tableStart).parent;
+  const room = rows.slice(top).findIndex((row) => !row.children.slice(left, left + width).every(isEmptyCell));
+  if (room === -1 || room >= height) return goTo(top, left);
+  const next = top + Math.max(room, 1);
+  const above = rows.slice(0, next).reduce((size, { nodeSize }) => size + nodeSize, 0);
+  tr.insert(
+    tableStart + above,
+    Array.from({ length: height - room }, () => emptyRow(schema, map.width)),
+  );
+  return room > 0 ? goTo(top, left) : goTo(next, Math.max(0, Math.min(left, map.width - width)));
+}
+
+/** The library leaves pasted cells selected, where the next letter would replace them all. */
+function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+  const cells = isInTable(view.state) && readPastedCells(slice);
+  const paste = cells ? makeRoom(view.state, cells) : view.state.tr;
+  // Undone at once, with the rows that were added for them.
+  const dispatch = ({ steps, selection }: Transaction) => {
+    for (const step of steps) paste.step(step);
+    paste.setSelection(Selection.near(paste.doc.resolve(selection.head), -1));
+  };
+  if (!handlePaste({ state: view.state.apply(paste), dispatch } as EditorView, event, slice)) return false;
+  view.dispatch(paste.scrollIntoView());
+  return true;
+}
 
 /** Below the caret's, with the caret in the first cell. */
 function addRow({ state, view }: Editor, isOffered = false): boolean {
   const row = findRow(state.selection);
   if (!row) return false;
   const { schema, tr } = state;
-  const cells = row.node.children.map(() => schema.node('tableCell', null, schema.node('paragraph')));
   const end = row.pos + row.node.nodeSize;
-  tr.insert(end, schema.node('tableRow', { isOffered }, cells)).setMeta('preventUpdate', isOffered);
+  tr.insert(end, emptyRow(schema, row.node.childCount, isOffered)).setMeta('preventUpdate', isOffered);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end + 1))).scrollIntoView());
   return true;
 }
