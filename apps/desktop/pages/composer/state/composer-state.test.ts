@@ -63,6 +63,11 @@ test.each([
   expect(applyInputTransforms(typed, typed.length, true)).toEqual({ text, caret: text.length });
 });
 
+test('a message begins with the capital that its letter has in the language of the user', () => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('tr-TR');
+  expect(applyInputTransforms('iyi', 3, true).text).toBe('İyi');
+});
+
 test.each([
   ['email@', undefined],
   ['(@gm', 'gm'],

@@ -39,7 +39,8 @@ export function applyInputTransforms(
   caret: number,
   autoCapitalisation: boolean,
 ): TextWithCaret {
-  const capital = text.charAt(0).toUpperCase();
+  // In Turkish, the capital of "i" is "İ".
+  const capital = text.charAt(0).toLocaleUpperCase(navigator.language);
   // Some letters, such as "ß", have no capital of their own. Georgian has capitals for whole words only.
   if (autoCapitalisation && capital.length === 1 && capital !== text[0] && !/\p{sc=Geor}/u.test(capital))
     return { text: capital + text.slice(1), caret };
