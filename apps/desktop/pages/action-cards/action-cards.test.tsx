@@ -776,6 +776,23 @@ test.each([
   },
 );
 
+test.each(['whatsapp_send', 'gmail_send'])(
+  'a %s card sends files without a word, but nothing where it has neither',
+  async (kind) => {
+    const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Kitten' };
+    const draft = card('one', { kind, params: { destination, message: ' ' } });
+    showTray(draft);
+    shortcut();
+    // By then, the mail's editor stands.
+    await settle();
+    expect(button('Send').disabled).toBe(true);
+    const photo = { filename: 'kitten.jpg', mimeType: 'image/jpeg', sizeBytes: 1 };
+    const attachments = [{ id: AttachmentId.fromUuid(crypto.randomUUID()), ...photo }];
+    list({ ...draft, params: { ...draft.params, attachments } });
+    await waitFor(() => expect(button('Send').disabled).toBe(false));
+  },
+);
+
 test('a file on a card names its folder and opens from there, so that the user can check it before it goes', async () => {
   const path = '/clients/berg/Report.xlsx';
   const { sent } = installMainProcess({ 'actionCards.findAttachment': () => ok({ path }) });

@@ -21,6 +21,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const email = useEmailDraft(card);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const draft = { ...email.overrides, attachments: files.attachments };
+  const hasContent = email.texts.message.trim() || files.attachments.length > 0;
   // Until the editor shows the text, nobody can approve it.
   const [shownSeed, setShownSeed] = useState<number>();
   const signature = textOf(card.params.signature);
@@ -37,7 +38,9 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       icon={<CardLogo logo={mediumIcon} name={card.presentation.platformName} fallback={Mail} />}
       title={email.isReply ? card.presentation.title : composeEmailTitle(email.texts.to, email.texts.subject)}
       primaryLabel="Send"
-      primaryDisabled={!email.isComplete || files.uploadingCount > 0 || shownSeed !== email.messageSeed}
+      primaryDisabled={
+        !email.isAddressed || !hasContent || files.uploadingCount > 0 || shownSeed !== email.messageSeed
+      }
       draft={draft}
       pinnedHeader={<EmailHeaderFields email={email} from={from} />}
       footerStart={<AttachFilesButton {...files} />}

@@ -34,7 +34,7 @@ export function useEmailDraft(card: ActionCard) {
     isReply,
     replyTargetLabel: describeReplyTarget(card),
     messageSeed: editor.seed,
-    isComplete: (isReply ? [message] : [to, subject, message]).every((text) => text.trim()),
+    isAddressed: isReply || [to, subject].every((text) => text.trim()),
     overrides: {
       destination: isReply ? params.destination : newThreadDestination(to, subject),
       cc,

@@ -15,12 +15,12 @@ import type { BrandedCardProps } from '../render-props';
 import { ContextThreadView } from '../thread/context-thread-view';
 import { MessageRecipients } from './message-recipients';
 
-/** An invitation may go without a note. */
-function messageComposeState(message: string, isInvitation: boolean) {
+/** An invitation may go without a note, and a photo without a word. */
+function messageComposeState(message: string, isInvitation: boolean, hasFiles: boolean) {
   const noteOverLimit = isInvitation && message.length > LINKEDIN_INVITATION_NOTE_MAX;
   return {
     noteOverLimit,
-    sendDisabled: isInvitation ? noteOverLimit : !message.trim(),
+    sendDisabled: isInvitation ? noteOverLimit : !message.trim() && !hasFiles,
     primaryLabel: isInvitation ? 'Send invitation' : 'Send',
   };
 }
@@ -40,7 +40,11 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   const message = useCardDraft(id).fields.message ?? textOf(params.message);
   const files = useCardAttachments(card, host.onCommitAttachment);
   const isInvitation = presentation.action === 'invite';
-  const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(message, isInvitation);
+  const { noteOverLimit, sendDisabled, primaryLabel } = messageComposeState(
+    message,
+    isInvitation,
+    files.attachments.length > 0,
+  );
   const sendAs = chooseChannel(card);
   return (
     <ActionCardFrame
