@@ -329,6 +329,8 @@ test('finds addresses and paths in plain text', () => {
 
 test.each([
   ['\\(x^2\\) or $$y$$', 'x^2 or y'],
+  ['For $n$: $\\frac{n}{2}$ or $x^2$', 'For n: \\frac{n}{2} or x^2'],
+  ['$5 in C:\\new, $6 ($A$1, $b_c, $d/$e) or $7^', '$5 in C:\\new, $6 ($A$1, $b_c, $d/$e) or $7^'],
   ['So\n\\[\nz = 1\n+ w\n\\]\nholds.', 'So\nz = 1\n+ w\nholds.'],
   ['A \\[note\\].\n\n\\[a\n\nb\\]', 'A [note].\n[a\nb]'],
   ['So\n$$z = 1 \\\\[4pt]\n+ w$$\nholds, `$$`, $$x$$.', 'So\nz = 1 \\\\[4pt]\n+ w\nholds, $$, x.'],
