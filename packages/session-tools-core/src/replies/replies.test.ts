@@ -3,19 +3,19 @@ import { stripQuotedReply } from './quoted-reply';
 import { headerAddresses, mergeReplyAllCc, resolveReplyAllCc } from './reply-all';
 
 test.each([
-  'Yes\n\n  On 3 May 2026 at 9:00, Ada\n<ada@x.io> wrote:\n> old',
-  'Yes\n_____\nold\nOn 3 May 2026 Ada wrote:\n',
-  'Yes\nFrom: Ada\nTo: Bob\nSent: 3 May 2026\nold',
-  'Yes\n--- original message ---\nold',
-])('cuts the quote off %j', (body) => {
-  expect(stripQuotedReply(body)).toBe('Yes');
+  ['Yes\n\n  On 3 May 2026 at 9:00, Ada\n<ada@x.io> wrote:\n> old\n\n> older\n', 'Yes'],
+  ['Yes\n_____\nFrom: Ada\nTo: Bob\nSent: 3 May 2026\nold', 'Yes\n…'],
+  ['Yes\n--- original message ---\nold', 'Yes\n…'],
+])('cuts the quote off %j', (body, own) => {
+  expect(stripQuotedReply(body)).toBe(own);
 });
 
 test.each([
   'On 3 May 2026 Ada wrote:\n> old',
   'Yes\nOn Monday Ada wrote:\nmore',
   `Yes\nOn 3 May 2026 ${'x'.repeat(200)} wrote:\nmore`,
-  'Yes\n__\nmore',
+  'Yes, but:\nOn 3 May 2026 Ada wrote:\n> May I sign?\nNo!\n> Thanks',
+  'Put this below:\n__________\nDirector\nand call me first',
   'Yes\nFrom: Ada\nSent: today',
 ])('keeps all of %j', (body) => {
   expect(stripQuotedReply(body)).toBe(body);

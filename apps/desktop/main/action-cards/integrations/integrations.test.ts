@@ -158,7 +158,7 @@ test.each([
       outlook_list_emails: () => ({
         messages: [7, 6, 5, 4, 3, 2, 1].map((day) => ({
           from: 'bo@example.com',
-          uniqueBody: `<head><title>Hi</title><style>P {margin:0}</style ><p>Day&nbsp;${day}</p><!-- > --><p>&nbsp;</p>F&uuml;r <b>A</b>, &amp;amp; B&#8217;s`,
+          uniqueBody: `<head><title>Hi</title><style>P {margin:0}</style ><p>Day&nbsp;${day}</p><!-- > --><p>&nbsp;</p>F&uuml;r <b>A</b>, &amp;amp; B&#8217;s <s>2m</s> <span>1m</span>`,
           date: `2026-05-0${day}`,
         })),
       }),
@@ -166,7 +166,7 @@ test.each([
     },
   });
   const card = await cards.draft('outlook_send', REPLY);
-  const newestFive = [3, 4, 5, 6, 7].map((day) => ({ body: `Day ${day} Für A, &amp; B’s` }));
+  const newestFive = [3, 4, 5, 6, 7].map((day) => ({ body: `Day ${day} Für A, &amp; B’s ~~2m~~ 1m` }));
   await expect.poll(async () => (await cards.reread(card))?.context).toMatchObject(newestFive);
   await cards.run(card, { action: 'send' });
   expect(outlook.argsOf('outlook_send_message')).toEqual([

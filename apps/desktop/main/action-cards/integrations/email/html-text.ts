@@ -1,5 +1,7 @@
 /** One that has no end reaches to the end of the mail. */
 const UNSEEN = /<!--.*?(?:-->|$)|<(title|style|script)\b.*?(?:<\/\1\s*>|$)/gis;
+/** Read without it, the words would stand. */
+const STRIKE_TAG = /<\/?(?:s|strike|del)\b[^<>]*>/gi;
 /** These stand within a line, as in "<b>Bo</b>,". Any other tag parts two words. */
 const INLINE_TAG = /<\/?(?:a|b|i|u|em|strong|span|font)\b[^<>]*>/gi;
 
@@ -35,6 +37,7 @@ function signOf(written: string, digits?: string, name = ''): string {
 export function htmlText(html: string): string {
   return html
     .replace(UNSEEN, '')
+    .replace(STRIKE_TAG, '~~')
     .replace(INLINE_TAG, '')
     .replace(/<[^<>]*>/g, ' ')
     .replace(/&(?:#(x[\da-f]+|\d+)|([a-z]+));/gi, signOf)
