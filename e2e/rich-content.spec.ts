@@ -160,7 +160,7 @@ test('hostile markdown, diagrams and documents run nothing and never move the wi
   const opened = async () => (await app.desktop()).openedUrls.filter((url) => !url.includes('/signin'));
   await expect.poll(opened).toEqual(['https://example.com/', 'https://example.com/']);
   // From the answer alone, as a link with a bare path does.
-  expect((await app.desktop()).openedPaths).toEqual([secretPath]);
+  await expect.poll(async () => (await app.desktop()).openedPaths).toEqual([secretPath]);
   await expect(page.locator('[data-attacked]')).toHaveCount(0);
   await expect(framed.getByText('Local link')).toBeVisible();
   expect(page.url()).toBe(address);
