@@ -24,6 +24,7 @@ export default defineConfig({
           name: 'pages',
           include: ['apps/desktop/{pages,bridge}/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
+          setupFiles: ['testkit/src/outlast-window.ts'],
         },
       },
     ],
