@@ -32,7 +32,41 @@ const BARE_DATE = /^\d{4}(-\d{2}){0,2}$/;
 /** As 01.04.2027, 1/4/27 or 01-04-2027. */
 const WRITTEN_DAY = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|(?<!-)\d\d)(?=$|[ ,])/;
 
-export const isWrittenDay = (value: unknown) => WRITTEN_DAY.test(displayText(value));
+/** As "Mi., 4. März 2026", "4 de marzo de 2026" or "Mar 4, 2026". */
+const NAMED_DAY =
+  /^(?:\p{L}+\.?, )?(?:(\d{1,2})\.? (?:de )?)?(\p{L}+)\.? (?:de )?(?:(\d{1,2}), )?(\d{4})(?=$|[ ,])/u;
+/** An answer can be in another language than the window. */
+const LANGUAGES = [undefined, 'en', 'de', 'fr', 'es', 'it', 'nl', 'pt'];
+const months = new Map<string, number>();
+
+function monthOf(name: string): number | undefined {
+  if (months.size === 0)
+    for (const language of LANGUAGES)
+      for (const style of ['long', 'short'] as const) {
+        const format = new Intl.DateTimeFormat(language, { month: style });
+        for (let month = 1; month <= 12; month++)
+          months.set(
+            format
+              .format(new Date(2026, month - 1))
+              .toLowerCase()
+              .replace('.', ''),
+            month,
+          );
+      }
+  return months.get(name.toLowerCase());
+}
+
+/** With the day in figures and in front, as behind dots. */
+function inFigures(written: string): string {
+  const [, before, name, behind, year] = NAMED_DAY.exec(written) ?? [];
+  const [day, month] = [before ?? behind, name && monthOf(name)];
+  return day && month ? `${day}.${month}.${year}${written.replace(NAMED_DAY, '')}` : written;
+}
+
+export function isWrittenDay(value: unknown): boolean {
+  const written = displayText(value);
+  return WRITTEN_DAY.test(written) || inFigures(written) !== written;
+}
 
 /** Whether "03/04/2026" is in April. Any other date of a column can tell, or else the user's language does. */
 export function hasDayFirst(dates: unknown[]): boolean {
@@ -48,8 +82,10 @@ export function toDate(value: unknown, isDayFirst = false): Date | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
   const written =
     typeof value === 'string'
-      ? value.replace(WRITTEN_DAY, (_, first: string, sign: string, second: string, year: string) =>
-          (isDayFirst || sign === '.' ? [second, first, year] : [first, second, year]).join('/'),
+      ? inFigures(value).replace(
+          WRITTEN_DAY,
+          (_, first: string, sign: string, second: string, year: string) =>
+            (isDayFirst || sign === '.' ? [second, first, year] : [first, second, year]).join('/'),
         )
       : value;
   // A bare date would be read as midnight UTC, which west of Greenwich is still the day before.

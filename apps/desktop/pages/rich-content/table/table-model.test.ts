@@ -202,6 +202,8 @@ test.each([
   [['-12,50 €', '9,25 €', '850,00 €', '1.234 €', '12.000,00 €']],
   [['CHF 850.00', "CHF 1'234.50"]],
   [['31.12.2025', '03.04.2026', '01.05.2026']],
+  [['14. März 2026', '1. April 2026', 'Sa., 2. Mai 2026']],
+  [['Mar 14, 2026', 'Apr 2, 2026', '4 juin 2026', '3 de julio de 2026 9:30']],
 ])('sorts the texts %j by their figures', (values) => {
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
 });
