@@ -10,6 +10,7 @@ import { expandPath } from '../paths/portable-path';
 import type { SessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 import type { ClaudeRuntime } from './claude-runtime';
 import type { FileGuard } from './hooks/file-guard';
+import type { TakePdfPages } from './hooks/pdf-pages';
 import type { LaunchEnvironment } from './launch/default-options';
 import type { ConnectivityProbe } from './watchdog/connectivity-probe';
 
@@ -62,6 +63,8 @@ export interface BackendConfig
   writingStyles?: { platform: string; content: string }[];
   /** The reason to refuse a call, by what the user allows at that moment. Asked before every call. */
   refuseToolCall?: (toolName: string) => string | undefined | Promise<string | undefined>;
+  /** Takes some pages out of a PDF. */
+  takePdfPages?: TakePdfPages;
   fileGuard?: FileGuard;
   /** Makes the managed Chrome ready; awaited before every browser tool. */
   onChromeNeeded?: () => Promise<unknown>;

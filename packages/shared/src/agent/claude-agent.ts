@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { McpServerStatus, Options } from '@anthropic-ai/claude-agent-sdk';
 import type { GetOAuthToken, QueryInput } from '@ostral/claude-agent-sdk/query';
@@ -462,7 +463,9 @@ export class ClaudeAgent {
       workspaceId: config.workspace.id,
       sessionWorkingDirectory: sessionWorkingDirectory(config),
       sdkCwd,
+      pagesFolder: join(sessionPath, 'long_responses'),
       refuseToolCall: config.refuseToolCall,
+      takePdfPages: config.takePdfPages,
       onChromeNeeded: config.onChromeNeeded,
       onBrowserWait: (agentId = '') => {
         this.browserWaiter = agentId;

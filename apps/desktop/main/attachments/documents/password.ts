@@ -1,4 +1,5 @@
 import { CFB } from '@e965/xlsx';
+import { withPdf } from './open-pdf';
 
 const CONTAINER_SIGNATURE = 'd0cf11e0a1b11ae1';
 const WORD_FLAGS_AT = 0x0a;
@@ -26,15 +27,8 @@ const MARKS: [stream: string, isEncrypted: (stream: Buffer) => boolean][] = [
 
 /** A PDF may be encrypted only to forbid printing. It then opens without a password. */
 async function needsPdfPassword(bytes: Buffer): Promise<boolean> {
-  // The library finds its worker here, as a thread cannot start the one that it would look for.
-  // @ts-expect-error: the module has no types.
-  await import('pdfjs-dist/legacy/build/pdf.worker.mjs');
-  const { getDocument, PasswordException } = await import('pdfjs-dist/legacy/build/pdf.mjs');
-  const opening = getDocument({ data: new Uint8Array(bytes), verbosity: 0 });
-  return opening.promise.then(
-    () => false,
-    (error) => error instanceof PasswordException,
-  );
+  const { PasswordException } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  return withPdf(bytes, () => false).catch((error) => error instanceof PasswordException);
 }
 
 export const isPdf = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === '%PDF';

@@ -3,6 +3,7 @@ import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { getLogFilePath, isDeveloperRun } from '@ostral/shared/logging/logger';
 import { perf } from '@ostral/shared/perf/perf';
 import { withSpan } from '@ostral/shared/telemetry/spans';
+import { runInAttachmentWorker } from '../../attachments/worker/attachment-worker';
 import { createSessionRuntimeAgent } from '../../session-runtime/create-session-runtime-agent';
 import { createSessionRuntimeHostCallbacks } from '../../session-runtime/host-callbacks';
 import {
@@ -104,6 +105,8 @@ function buildAgentInput(
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     refuseToolCall: (toolName) => refuseToolCall(session, toolName, services),
+    takePdfPages: (bytes, range) =>
+      runInAttachmentWorker(services.build, 'takePdfPages', { bytes, name: '', range }),
     fileGuard: fileGuardOf(context, session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {

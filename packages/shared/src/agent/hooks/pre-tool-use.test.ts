@@ -11,6 +11,14 @@ const denied = (reason: string) => ({
   permissionDecisionReason: expect.stringContaining(reason),
 });
 
+const contextIn = (root: string) => ({
+  workspaceRootPath: root,
+  workspaceId: 'id',
+  sdkCwd: root,
+  pagesFolder: join(root, 'pages'),
+  knownFiles: new KnownFiles(root),
+});
+
 test.each<[string, Record<string, unknown>, object | undefined]>([
   ['Bash', { command: `osascript -e 'tell application "Messages" to send "hi"'` }, denied('action card')],
   [
@@ -44,10 +52,7 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   const root = join(tempDir(), 'studio');
   mkdirSync(root);
   writeFileSync(join(root, 'permissions.json'), '{}');
-  const output = await runPreToolUseHook(
-    { tool_name, tool_input },
-    { workspaceRootPath: root, workspaceId: 'id', sdkCwd: root, knownFiles: new KnownFiles(root) },
-  );
+  const output = await runPreToolUseHook({ tool_name, tool_input }, contextIn(root));
   expect(output).toEqual({
     continue: true,
     hookSpecificOutput: expected && { hookEventName: 'PreToolUse', ...expected },
@@ -58,13 +63,7 @@ test('a browser tool is refused when Chrome cannot start', async () => {
   const onChromeNeeded = () => Promise.reject(new Error('not installed'));
   const output = await runPreToolUseHook(
     { tool_name: 'mcp__chrome-browser__click', tool_input: {} },
-    {
-      workspaceRootPath: '/w',
-      workspaceId: 'id',
-      sdkCwd: '/w',
-      knownFiles: new KnownFiles('/w'),
-      onChromeNeeded,
-    },
+    { ...contextIn('/w'), onChromeNeeded },
   );
   expect(output.hookSpecificOutput).toMatchObject(denied('Chrome browser is not available: not installed.'));
 });
@@ -102,12 +101,7 @@ test.each(['present_work_result', 'present_workflow_cards', 'talk_to_real_human'
   'a sub-agent hears that %s shows nothing when it calls it',
   async (name) => {
     const call = { tool_name: `mcp__session__${name}`, tool_input: { filePath: '/w/Song.txt' } };
-    const context = {
-      workspaceRootPath: '/w',
-      workspaceId: 'id',
-      sdkCwd: '/w',
-      knownFiles: new KnownFiles('/w'),
-    };
+    const context = contextIn('/w');
     const { hookSpecificOutput } = await runPreToolUseHook({ ...call, agent_id: 'sub' }, context);
     expect(hookSpecificOutput).toMatchObject(denied('Nothing was shown to the user'));
     expect(await runPreToolUseHook(call, context)).toEqual({ continue: true });

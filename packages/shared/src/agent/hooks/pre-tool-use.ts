@@ -16,12 +16,16 @@ import {
   seekNamesInEachForm,
 } from './input-rewrites';
 import type { KnownFiles } from './known-files';
+import { choosePdfPages, type TakePdfPages } from './pdf-pages';
 import { checkRawMessageSend } from './raw-message-send';
 
 const BROWSER_WAIT_TOOL = 'mcp__session__browser_wait_for_user';
 
 export interface PreToolUseContext extends SkillContext {
   sdkCwd: string;
+  /** For parts of long PDFs. */
+  pagesFolder: string;
+  takePdfPages?: TakePdfPages;
   knownFiles: KnownFiles;
   refuseToolCall?: BackendConfig['refuseToolCall'];
   onChromeNeeded?: () => Promise<unknown>;
@@ -88,7 +92,9 @@ export async function runPreToolUseHook(
   if (refusal) return block(refusal);
 
   const qualified = qualifySkillName(toolName, expanded, context);
-  const sought = seekNamesInEachForm(toolName, qualified);
+  const chosen = await choosePdfPages(toolName, qualified, context);
+  if (typeof chosen === 'string') return block(chosen);
+  const sought = seekNamesInEachForm(toolName, chosen);
   const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, sought), call.agent_id);
   const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
   if (isOwnedWrite)
