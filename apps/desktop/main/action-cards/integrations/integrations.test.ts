@@ -46,7 +46,7 @@ test('a Gmail reply gets its thread, its Cc and its signature, and loses the fir
       {
         senderId: 'bo@example.com',
         senderName: 'Bo <eve@example.com>',
-        body: 'Lunch?',
+        body: 'Lunch?\n…',
         timestamp: '2026-05-03T00:00:00.000Z',
       },
     ],
