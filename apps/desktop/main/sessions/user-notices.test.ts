@@ -57,6 +57,22 @@ test('the user is told of a question, an answer and a failure, and of work in th
   ]);
 });
 
+test('an automation that goes on failing is heard of once a day', async () => {
+  const app = await startSessionManager();
+  const told: string[] = [];
+  app.manager.events.addUserNoticeListener(({ text }) => told.push(text));
+  app.model.intercept(() => apiError(400, 'invalid_request_error', 'Out of order'));
+  const fail = async () => {
+    const run = await app.create({ ...SONNET, hidden: true, triggeredBy: { automationId: 'stock' } });
+    await app.turn(run, 'Look at the stock', { unattended: true });
+    return run;
+  };
+  const yesterday = [await fail(), await fail()];
+  for (const run of yesterday) run.createdAt = Date.now() - 86_400_000;
+  await fail();
+  expect(told).toHaveLength(2);
+});
+
 test('a run that did not start without its connected apps counts as a failure, and not by its prompt', async () => {
   const offline = () => Promise.reject(new Error('offline'));
   const app = await startSessionManager({

@@ -52,18 +52,20 @@ function isQuietRun(session: SessionInstance): boolean {
   return session.triggeredBy !== undefined && isNothingNew(readNews(session).text);
 }
 
-/** Whether the latest of the automation's other runs that had anything to tell has failed, and nobody has looked at it. */
+const dayOf = ({ createdAt = 0 }: SessionInstance) => new Date(createdAt).toDateString();
+
+/** Whether the latest of the automation's other runs that had anything to tell has failed today, and nobody has looked at it. */
 function hasFailedUnseen(context: SessionContext, session: SessionInstance): boolean {
   const [latest] = getAutomationSessionMutationTargets(context, session.id)
     .filter((run) => run !== session && !isNothingNew(run.description))
     .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0));
-  if (!latest?.hasUnread) return false;
+  if (!latest?.hasUnread || dayOf(latest) !== dayOf(session)) return false;
   return (deriveLastMessageRole(latest.entries) ?? latest.lastMessageRole) === 'error';
 }
 
 /**
  * The user has asked for what an automation answers, which may be a reminder. One that fails could do so every few
- * minutes, and is heard of once until they look. The heartbeat runs unasked: only its drafts are worth a notification.
+ * minutes, and is heard of once a day until they look. The heartbeat runs unasked: only its drafts are worth a notification.
  */
 async function notifyOfNews(context: SessionContext, session: SessionInstance): Promise<void> {
   const { events, services } = context;
