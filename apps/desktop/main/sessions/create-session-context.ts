@@ -78,6 +78,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
     spareAgent: new SpareAgentSlot(),
     configWatchers: new Map(),
     connectionAuthRecoveryAttempts: new Set(),
+    refusalsToldOn: new Map(),
     deletingSessionIds: new Set(),
     persistSession(session) {
       // Late work of a deleted session would bring its folder back.

@@ -33,6 +33,8 @@ export interface SessionContext {
   readonly configWatchers: Map<string, ConfigWatcher>;
   /** Connections whose credential was refreshed after an interruption, and that have completed no turn since. */
   readonly connectionAuthRecoveryAttempts: Set<string>;
+  /** The day on which the user last heard that work which is due waits for a connection, by its slug. */
+  readonly refusalsToldOn: Map<string, string>;
   readonly transcriptConvergence: SessionTranscriptConvergenceService;
   /** Sessions that have left the registry, but whose folders are not gone yet. */
   readonly deletingSessionIds: Set<string>;

@@ -15,9 +15,11 @@ test("the signed-in user's model is out of reach without a line, a good key or a
   const accept = await refuseKey();
   expect([await manager.canReachModel(), isConnectionAuthFailed('ostral')]).toEqual([false, true]);
   expect(await manager.canReachModel()).toBe(false);
-  expect(showNotification.mock.calls).toEqual([
-    [expect.any(String), expect.stringContaining('refused. Sign out')],
-  ]);
+  const told = [expect.any(String), expect.stringContaining('refused. Sign out')];
+  expect(showNotification.mock.calls).toEqual([told]);
+  manager.context.refusalsToldOn.set('ostral', 'yesterday');
+  expect(await manager.canReachModel()).toBe(false);
+  expect(showNotification.mock.calls).toEqual([told, told]);
   accept();
   expect(await manager.canReachModel()).toBe(true);
   clearConnectionAuthFailed('ostral');

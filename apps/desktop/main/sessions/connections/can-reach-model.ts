@@ -2,7 +2,7 @@ import { APIError } from '@anthropic-ai/sdk';
 import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
-import { getLlmConnections } from '@ostral/shared/config/llm-connections';
+import { getDefaultLlmConnection, getLlmConnections } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { ANTHROPIC_OAUTH_BETA, createAnthropicClient } from '@ostral/shared/llm/anthropic-client';
 import { isConnectionAuthFailed, markConnectionAuthFailed } from '../../llm/auth-failed';
@@ -57,10 +57,20 @@ async function askProvider(
   }
 }
 
-/** Once: no run will show the failure, and only the user can end it. */
-async function tellRefused({ services }: SessionContext, connection: LlmConnection): Promise<void> {
-  if (isConnectionAuthFailed(connection.slug)) return;
-  markConnectionAuthFailed(connection.slug);
+/**
+ * No run will show the failure, and only the user can end it. So they hear of it once a day while it stops all automations, and
+ * once where it is that of a connection which only some chats have.
+ */
+async function tellRefused(
+  { services, refusalsToldOn }: SessionContext,
+  connection: LlmConnection,
+): Promise<void> {
+  const { slug } = connection;
+  const today = new Date().toDateString();
+  const isDue = slug === getDefaultLlmConnection() && refusalsToldOn.get(slug) !== today;
+  if (isConnectionAuthFailed(slug) && !isDue) return;
+  markConnectionAuthFailed(slug);
+  refusalsToldOn.set(slug, today);
   const reason = await findAuthError(connection);
   services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
 }
