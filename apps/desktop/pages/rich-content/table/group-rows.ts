@@ -1,4 +1,10 @@
-import { currencySign, formatNumber, isQuantityType, percentText } from '@ostral/core/tables/cell-format';
+import {
+  currencySign,
+  formatCellValue,
+  formatNumber,
+  isQuantityType,
+  percentText,
+} from '@ostral/core/tables/cell-format';
 import {
   cellOf,
   displayText,
@@ -105,6 +111,7 @@ export function formatGroupLabel(
   granularity: string,
 ): string {
   if (isEmpty(value)) return '—';
+  if (type === 'boolean') return formatCellValue(value, type).text;
   if (type === 'date') {
     const date = toDate(value, hasDayFirst);
     const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
@@ -115,7 +122,7 @@ export function formatGroupLabel(
     return displayText(value);
   if (granularity !== 'exact')
     return Number(granularity) > 0
-      ? formatBucket(number, Number(granularity), { type, currency })
+      ? formatBucket(number, Number(granularity), { type, currency, hasYears })
       : String(number);
   if (type === 'percent') return percentText(number);
   return `${type === 'currency' ? currencySign(currency) : ''}${formatNumber(toExactNumber(value) ?? number)}`;
@@ -126,10 +133,9 @@ export function groupRows(
   { columns }: DataTableData,
   rows: DataTableRow[],
   { key, granularity }: Omit<TableGroupState, 'collapsed'>,
-  options: GroupingOptions,
 ): TableGroup[] | undefined {
   if (key === undefined) return undefined;
-  const column = options.has(key) ? columns.find((candidate) => candidate.key === key) : undefined;
+  const column = columns.find((candidate) => candidate.key === key);
   const groups = new Map<string, TableGroup>();
   for (const row of rows) {
     const value = formatGroupLabel(cellOf(row, key), column ?? { type: 'text' }, granularity);

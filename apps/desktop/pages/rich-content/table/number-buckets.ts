@@ -2,7 +2,7 @@ import { currencySign } from '@ostral/core/tables/cell-format';
 import type { DataTableColumn } from '@ostral/core/tables/data-table-spec';
 import { magnitudeOf } from '../magnitude';
 
-type Unit = Pick<DataTableColumn, 'type' | 'currency'>;
+type Unit = Pick<DataTableColumn, 'type' | 'currency' | 'hasYears'>;
 
 /** Drops the noise of binary arithmetic, by which 0.3 / 0.1 falls short of 3. */
 function exact(value: number): number {
@@ -51,7 +51,9 @@ export function formatBucket(value: number, width: number, unit: Unit): string {
   const index = Math.floor(exact(value / width));
   return [index, index + 1]
     .map((step) =>
-      withUnit(unit, exact(step * width), (shown, scale) => formatBound(shown, exact(width * scale))),
+      withUnit(unit, exact(step * width), (shown, scale) =>
+        unit.hasYears ? String(shown) : formatBound(shown, exact(width * scale)),
+      ),
     )
     .join('–');
 }

@@ -85,7 +85,8 @@ test('years are written as such, also in a workbook and above their groups', () 
     )!;
   const { columns, rows } = listOf([2025, '2026', null]);
   expect(tableToMarkdown(columns, rows)).toMatch(/\| 2025 \|\n\| 2026 \|\n\| – \|$/);
-  expect(formatGroupLabel(2025, columns[0]!, 'exact')).toBe('2025');
+  const headings = ['exact', '10'].map((width) => formatGroupLabel(2025, columns[0]!, width));
+  expect(headings).toEqual(['2025', '2020–2030']);
   expect(read(buildXlsx(columns, rows)).Sheets.Sheet1?.A2.w).toBe('2025');
   const amounts = listOf([2025, 850]);
   expect(tableToMarkdown(amounts.columns, amounts.rows)).toContain('2,025');
@@ -239,6 +240,7 @@ test.each<[ColumnType, unknown, string, string]>([
   ['currency', 1200, '500', '$1K–$1.5K'],
   ['percent', 0.012, '0.005', '1.0%–1.5%'],
   ['date', '2024-03-01', 'year', '2024'],
+  ['boolean', true, 'exact', 'Yes'],
   ['date', '01.04.2024', 'month', 'April 2024'],
 ])('labels the %s %j, grouped by %s, as %s', (type, value, granularity, label) => {
   expect(formatGroupLabel(value, { type }, granularity)).toBe(label);

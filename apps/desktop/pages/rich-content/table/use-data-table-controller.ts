@@ -16,8 +16,8 @@ export function useDataTableController(data: DataTableData) {
   const processedRows = useMemo(() => sortRows(data.rows, sort, data.columns), [data, sort]);
   const granularityOptions = useMemo(() => groupingOptions(data), [data]);
   const groupedData = useMemo(
-    () => groupRows(data, processedRows, { key, granularity }, granularityOptions),
-    [data, processedRows, key, granularity, granularityOptions],
+    () => groupRows(data, processedRows, { key, granularity }),
+    [data, processedRows, key, granularity],
   );
 
   return {
