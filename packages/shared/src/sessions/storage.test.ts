@@ -1,4 +1,6 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { needs } from '@ostral/testkit/needs';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -10,7 +12,13 @@ import { planGeneratedSessionJanitor } from './generated-session-retention';
 import { computeOrphanedSessionRecoveryPlan } from './orphan-recovery';
 import { SessionPersistenceQueue, sessionPersistenceQueue } from './persistence-queue';
 import { generateUniqueSessionId, validateSessionId } from './session-id';
-import { ensureSessionDir, getSessionPath, getSessionPlansPath, ostralSidecarPath } from './session-paths';
+import {
+  ensureSessionDir,
+  getOpenedAttachmentsPath,
+  getSessionPath,
+  getSessionPlansPath,
+  ostralSidecarPath,
+} from './session-paths';
 import { type OstralSidecar, readOstralSidecar, writeOstralSidecar } from './sidecar';
 import {
   deleteSession,
@@ -50,6 +58,24 @@ describe('ids', () => {
     await createSession(root);
     expect(await deleteSession(root, id)).toBe(false);
     expect(listSessions(root)).toHaveLength(1);
+  });
+
+  test('nothing is deleted while a program has a document open that belongs to it', async () => {
+    needs('folders that are locked while a process works in them');
+    const root = tempDir();
+    const { id } = await createSession(root);
+    const opened = getOpenedAttachmentsPath(root, id);
+    mkdirSync(opened, { recursive: true });
+    const program = spawn(process.execPath, ['-e', 'console.log(); setInterval(() => {}, 1000)'], {
+      cwd: opened,
+    });
+    await once(program.stdout, 'data');
+    expect(await deleteSession(root, id)).toBe(false);
+    expect(listSessions(root)).toHaveLength(1);
+
+    program.kill();
+    expect(await deleteSession(root, id)).toBe(true);
+    expect(existsSync(opened)).toBe(false);
   });
 });
 

@@ -139,16 +139,18 @@ export async function hasFileChangedSince(sessionDir: string, time: number): Pro
   return false;
 }
 
-/** Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. */
+/**
+ * Whether the session's folder is gone. Cancel its queued writes first, or they bring it back. What its user has opened goes
+ * before that: while a program has it, the session stays, or else nobody would look for the copy again.
+ */
 export async function deleteSession(workspaceRootPath: string, sessionId: string): Promise<boolean> {
   try {
+    await deleteFolderWhole(getOpenedAttachmentsPath(workspaceRootPath, sessionId));
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
-    for (const copiesOf of [getOpenedAttachmentsPath, getTableFilesPath]) {
-      const copies = copiesOf(workspaceRootPath, sessionId);
-      await rm(copies, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
-        sessionLog.warn(`Could not delete ${copies}:`, error),
-      );
-    }
+    const tables = getTableFilesPath(workspaceRootPath, sessionId);
+    await rm(tables, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+      sessionLog.warn(`Could not delete ${tables}:`, error),
+    );
     return true;
   } catch (error) {
     sessionLog.warn(`Could not delete the folder of session ${sessionId}:`, error);
