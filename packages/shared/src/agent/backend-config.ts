@@ -63,6 +63,8 @@ export interface BackendConfig
   writingStyles?: { platform: string; content: string }[];
   /** The reason to refuse a call, by what the user allows at that moment. Asked before every call. */
   refuseToolCall?: (toolName: string) => string | undefined | Promise<string | undefined>;
+  /** What the agent can read in place of an office document, or why there is nothing. */
+  describeReadableVersion?: (path: string) => Promise<string | undefined>;
   /** Takes some pages out of a PDF. */
   takePdfPages?: TakePdfPages;
   fileGuard?: FileGuard;

@@ -465,6 +465,7 @@ export class ClaudeAgent {
       sdkCwd,
       pagesFolder: join(sessionPath, 'long_responses'),
       refuseToolCall: config.refuseToolCall,
+      describeReadableVersion: config.describeReadableVersion,
       takePdfPages: config.takePdfPages,
       onChromeNeeded: config.onChromeNeeded,
       onBrowserWait: (agentId = '') => {

@@ -63,6 +63,21 @@ test('a letter that the user has corrected in Word comes with its words, until t
   expect(await send('Print it')).toContain('is protected by a password');
 });
 
+test("the agent is led from a contract that it finds to its words, with the client's changes", async () => {
+  const { app, letter, save, send } = await startWithLetter((folder) =>
+    buildHelperScript('attachment-worker', folder),
+  );
+  await save(`${run('Payable ')}<w:ins w:author="Client">${run('after 60 days')}</w:ins>`);
+  const answer = () => JSON.stringify(app.model.turns.at(-1)?.body.messages.at(-1));
+  app.model.script(
+    toolUse('Read', { file_path: letter }),
+    () => toolUse('Read', { file_path: versionIn(answer()) }),
+    'Done.',
+  );
+  await send('What does it say?');
+  expect(answer()).toContain('Payable <ins by=');
+});
+
 test('a message does not wait for the words of a large document, and says where they will be', async () => {
   const { save, send } = await startWithLetter((folder) => {
     mkdirSync(folder);

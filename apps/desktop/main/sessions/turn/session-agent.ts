@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { getLogFilePath, isDeveloperRun } from '@ostral/shared/logging/logger';
@@ -32,6 +33,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
 import { fileGuardOf } from './former-versions';
+import { describeReadableVersion } from './readable-versions';
 
 interface AgentRequest {
   forceCredentialRefresh: boolean;
@@ -105,6 +107,12 @@ function buildAgentInput(
     onEngineClosed: () => removeLostBackgroundTasks(context, session),
     oauthTokenRefresh: launch.oauthTokenRefresh,
     refuseToolCall: (toolName) => refuseToolCall(session, toolName, services),
+    async describeReadableVersion(path) {
+      const found = await stat(path).catch(() => undefined);
+      if (!found?.isFile()) return undefined;
+      const { mtimeMs: changedAt, size: bytes } = found;
+      return describeReadableVersion(services.build, session, { path, changedAt, bytes });
+    },
     takePdfPages: (bytes, range) =>
       runInAttachmentWorker(services.build, 'takePdfPages', { bytes, name: '', range }),
     fileGuard: fileGuardOf(context, session),

@@ -1,10 +1,15 @@
-import type { HookCallback, Options } from '@anthropic-ai/claude-agent-sdk';
+import { resolve } from 'node:path';
+import type { HookCallback, Options, PostToolBatchHookInput } from '@anthropic-ai/claude-agent-sdk';
+import { getFileType } from '@ostral/core/files/file-type';
+import { fieldsOf } from '@ostral/core/json/loose-values';
+import { quoteName } from '@ostral/core/text/quoted-text';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
 import { debug } from '../../logging/debug';
 import { getSubAgentRules } from '../../prompts/core-prompt';
 import { STANDING_PROMPTS, type SystemPromptOptions } from '../../prompts/system-prompt';
 import { getDateTimeContext } from '../../prompts/turn-context';
 import { type Caller, forgetCalls, noteCaller } from '../../session-tools/each-agent';
+import type { BackendConfig } from '../backend-config';
 import {
   recordTurnPolicyTelemetry,
   recordTurnPolicyToolBatch,
@@ -24,6 +29,7 @@ interface HookContext extends PreToolUseContext {
   messageContext: string;
   /** What holds for each message: the time, the accounts and the working directory, as they are now. */
   standardContext(): string;
+  describeReadableVersion?: BackendConfig['describeReadableVersion'];
   /** By which the agent was told what the user and others have laid down. */
   promptOptions(): SystemPromptOptions;
   /** What the time is, where the agent was last told so a while ago. */
@@ -33,6 +39,27 @@ interface HookContext extends PreToolUseContext {
 /** Of a long text the engine shows only the beginning, and names a file that has all of it. */
 const retell = (context: string) =>
   `${getDateTimeContext(new Date())}\nYour conversation was summarised. What follows came beside the latest message, with the time of that, and some of it may be done by now. If you see only its beginning, read the file that it was saved to before you go on:\n${context}`;
+
+/**
+ * The engine reads no Word or Excel file, and what scripts read there lacks a client's tracked changes, notes and comments.
+ * It refuses such a call before any hook could take its place.
+ */
+async function describeOfficeFiles(
+  calls: PostToolBatchHookInput['tool_calls'],
+  { sdkCwd, describeReadableVersion }: HookContext,
+): Promise<string[]> {
+  const paths = calls.flatMap(({ tool_name: name, tool_input: input }) => {
+    const { file_path: path } = fieldsOf(input);
+    return name === 'Read' && typeof path === 'string' && getFileType(path) === 'office' ? path : [];
+  });
+  const versions = await Promise.all(
+    paths.map(async (path) => {
+      const version = await describeReadableVersion?.(resolve(sdkCwd, path));
+      return version ? `${quoteName(path)}: ${version}` : '';
+    }),
+  );
+  return versions.filter(Boolean);
+}
 
 /** The hooks outlive the turn that spawned their process, so they read the agent's state at each call. */
 export function buildAgentHooks(
@@ -54,17 +81,22 @@ export function buildAgentHooks(
         return runPreToolUseHook(input, getContext());
       case 'PostToolUse':
         return offloadLargeToolResult(input, offloadResult);
-      case 'PostToolBatch':
+      case 'PostToolBatch': {
         forgetCalls(input.tool_calls.map(({ tool_use_id: toolUseId }) => toolUseId));
         recordTurnPolicyToolBatch(getTurnPolicyState(), input.tool_calls);
         recordTurnPolicyTelemetry(getTurnPolicyState(), 'turn_policy.tool_batch_recorded');
+        const news = [
+          (!input.agent_id && getContext().tellTime()) || '',
+          ...(await describeOfficeFiles(input.tool_calls, getContext())),
+        ];
         return {
           continue: true,
           hookSpecificOutput: {
             hookEventName: input.hook_event_name,
-            additionalContext: input.agent_id ? undefined : getContext().tellTime(),
+            additionalContext: news.filter(Boolean).join('\n') || undefined,
           },
         };
+      }
       case 'SubagentStart':
         debug(`[ClaudeAgent] SubagentStart: agent_id=${input.agent_id}, type=${input.agent_type}`);
         break;
