@@ -16,7 +16,7 @@ import { useFindBarPlace } from '../../rich-content/preview/find-bar-place';
 import { phrasePattern, useSoughtText } from '../../stores/app/sought-text-store';
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
-import { findTextRanges } from './find-text-ranges';
+import { findTextRanges, showMatch } from './find-text-ranges';
 import './find-highlights.css';
 
 const TYPING_PAUSE_MS = 200;
@@ -42,7 +42,7 @@ function useHighlights({ ranges, activeIndex, move }: Search): void {
     // The browser would go through every live range at each change of the page.
     for (const range of ranges) all.add(new StaticRange(range));
     CSS.highlights.set('find-match', all).set('find-active', new Highlight(new StaticRange(active)));
-    if (move !== lastMove.current) active.startContainer.parentElement?.scrollIntoView({ block: 'center' });
+    if (move !== lastMove.current) showMatch(active);
     lastMove.current = move;
     return () => {
       CSS.highlights.delete('find-match');
@@ -78,7 +78,7 @@ function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Searc
         searchAgain();
       }, REFRESH_INTERVAL_MS);
     });
-    observer.observe(document.body, { childList: true, subtree: true });
+    observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['data-loading'] });
     return () => {
       clearTimeout(pause);
       clearTimeout(refresh);
@@ -113,10 +113,20 @@ export function FindInPageBar() {
   useHighlights(open ? search : NO_SEARCH);
   useFreshMatches(query, setSearch);
 
+  /** The user goes on at the match, and in a text that they were writing also with the caret. */
   function close(): void {
     setOpenedIn(undefined);
     setSearch(NO_SEARCH);
-    if (returnFocusTo.current instanceof HTMLElement) returnFocusTo.current.focus();
+    const last = returnFocusTo.current;
+    if (last instanceof HTMLElement) last.focus({ preventScroll: true });
+    const match = search.ranges[search.activeIndex];
+    if (match && last?.contains(match.startContainer))
+      getSelection()?.setBaseAndExtent(
+        match.startContainer,
+        match.startOffset,
+        match.endContainer,
+        match.endOffset,
+      );
     returnFocusTo.current = null;
   }
 
@@ -139,6 +149,7 @@ export function FindInPageBar() {
   }
 
   if (!open) return null;
+  const isRead = count > 0 || !document.querySelector('.pdf-text-layer[data-loading]');
   const bar = (
     <search
       data-find-bar
@@ -161,7 +172,7 @@ export function FindInPageBar() {
         className="w-44 bg-transparent text-sm outline-none placeholder:text-muted-foreground"
       />
       <output className="min-w-14 pr-1.5 text-right text-muted-foreground text-xs tabular-nums">
-        {search.query && `${count > 0 ? search.activeIndex + 1 : 0} of ${count}`}
+        {search.query && (isRead ? `${count > 0 ? search.activeIndex + 1 : 0} of ${count}` : 'Searching…')}
       </output>
       <IconButton
         data-stepper

@@ -15,13 +15,23 @@ interface Passage {
   ends: number[];
 }
 
-function isSearchable({ parentElement: parent }: Node): boolean {
-  // A match that cannot be seen would be counted and stepped onto. Text that is not drawn yet may lose its match.
-  return (
-    parent !== null &&
-    !parent.closest('[data-find-bar], [data-plain-words], script, style, .sr-only') &&
-    parent.checkVisibility?.({ visibilityProperty: true }) !== false
-  );
+const foldOf = (element: Element) => element.closest<HTMLDetailsElement>('details:not([open])');
+
+/** A match that cannot be seen would be counted and stepped onto. A folded one unfolds. */
+function canBeSeen(element: Element | null): boolean {
+  if (!element) return false;
+  // Text that is not drawn yet may lose its match.
+  if (element.checkVisibility?.({ visibilityProperty: true }) !== false) return true;
+  return canBeSeen(foldOf(element)?.parentElement ?? null);
+}
+
+const isSearchable = ({ parentElement: parent }: Node) =>
+  canBeSeen(parent) && !parent?.closest('[data-find-bar], [data-plain-words], script, style, .sr-only');
+
+export function showMatch({ startContainer: { parentElement } }: StaticRangeInit): void {
+  if (!parentElement) return;
+  for (let fold = foldOf(parentElement); fold; fold = foldOf(parentElement)) fold.open = true;
+  parentElement.scrollIntoView({ block: 'center' });
 }
 
 function blockOf({ parentElement }: Node): Element | null {
