@@ -820,7 +820,8 @@ test('a file on a card names its folder and opens from there, so that the user c
 });
 
 test('files that are too large are named and never uploaded, and one whose commit throws is not kept', async () => {
-  const toast = vi.spyOn(appToast, 'error');
+  const toast = vi.spyOn(appToast, 'error').mockReturnValueOnce('dropped');
+  const dismiss = vi.spyOn(appToast, 'dismiss');
   const staged: unknown[] = [];
   const bridge: Partial<PageBridge> = {
     openFileDialog: async () =>
@@ -848,10 +849,13 @@ test('files that are too large are named and never uploaded, and one whose commi
   const only = card('one');
   list(only);
   render(<ReviewQueueSection workspaceId="w" tasks={[]} />);
+  const dropped = { types: ['Files'], files: [new File(['x'], '20.txt')] };
+  fireEvent.drop(button('Attach files'), { dataTransfer: dropped });
   fireEvent.click(button('Attach files'));
   await waitFor(() =>
     expect(getCardDraft(only.id)).toMatchObject({ uploadingCount: 0, attachments: [{ filename: '20.txt' }] }),
   );
+  expect(dismiss).toHaveBeenCalledWith('dropped');
   expect(staged).toEqual(['10.txt', '20.txt']);
   await waitFor(() =>
     expect(toast.mock.calls.slice(-2)).toMatchObject(

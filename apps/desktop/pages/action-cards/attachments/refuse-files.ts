@@ -1,23 +1,22 @@
-import type { ActionKind } from '@ostral/action-cards-core/action-card';
+import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { ClipboardEvent, DragEvent, SyntheticEvent } from 'react';
 import { getPastedFiles } from '../../composer/rich-input/paste-handler';
-import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
+import { showRefusedFiles } from '../../ui/refused-files';
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
 /** Only the button attaches files. One that is pasted or dropped on a card does not go along, and the user has to know. */
-export function refuseFiles(kind: ActionKind) {
+export function refuseFiles({ id, kind }: ActionCard) {
   function refuse(event: SyntheticEvent, files: File[]): void {
     event.preventDefault();
     // Neither the field nor the chat's own message takes them.
     event.stopPropagation();
-    appToast.error(`Not attached: ${files.map(({ name }) => name).join(', ')}`, {
-      description: manifestForKind(kind)?.attachments
-        ? 'To send a file along, choose it with “Attach files”.'
-        : 'Nothing can be attached to this draft.',
-      ...UNTIL_CLOSED,
-    });
+    const names = files.map(({ name }) => name);
+    const description = manifestForKind(kind)?.attachments
+      ? 'To send a file along, choose it with “Attach files”.'
+      : 'Nothing can be attached to this draft.';
+    showRefusedFiles(id, names, `Not attached: ${names.join(', ')}`, description);
   }
   return {
     onPasteCapture(event: ClipboardEvent) {

@@ -37,7 +37,7 @@ function StatusIcon({ succeeded, failed, inFlight }: CardSendState) {
 function Pill({ host, state, icon, title }: DrawnFrameProps) {
   return (
     <div
-      {...refuseFiles(host.card.kind)}
+      {...refuseFiles(host.card)}
       data-action-card-id={host.card.id}
       className={cn(
         // A date takes no room from the name, which tells one draft from the next.
@@ -77,7 +77,7 @@ function OpenCard({
   ...action
 }: DrawnFrameProps) {
   const { host, state } = action;
-  const { id, kind, status, sendError, presentation } = host.card;
+  const { id, status, sendError, presentation } = host.card;
   const ref = useCardMaxHeight();
   const lock = state.locked && 'full-ink pointer-events-none opacity-80';
   // The keyboard must not change what is on its way either.
@@ -86,7 +86,7 @@ function OpenCard({
   useCurrentThread(host.card);
   return (
     <section
-      {...refuseFiles(kind)}
+      {...refuseFiles(host.card)}
       ref={ref}
       aria-label={`${presentation.platformName} card`}
       data-action-card-id={id}

@@ -6,6 +6,7 @@ import { platformServices } from '../../bridge-client/platform-services';
 import { noteMissingFile } from '../../stores/session/missing-files';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
+import { noteAttachedFile, showRefusedFiles } from '../../ui/refused-files';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
@@ -29,23 +30,22 @@ interface ChosenFile {
   read(): Promise<FileAttachment | null | undefined>;
 }
 
-function showTooLarge(names: readonly string[]): void {
+function showTooLarge(place: string, names: readonly string[]): void {
   if (names.length === 0) return;
   const [what, are] = names.length === 1 ? ['File', 'is'] : [`${names.length} files`, 'are'];
-  appToast.error(`${what} too large`, {
-    description: `${names.join(', ')} ${are} too large to attach.`,
-    ...UNTIL_CLOSED,
-  });
+  showRefusedFiles(place, names, `${what} too large`, `${names.join(', ')} ${are} too large to attach.`);
 }
 
-function showUnreadable(names: readonly string[]): void {
+function showUnreadable(place: string, names: readonly string[]): void {
   if (names.length === 0) return;
   const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
   // A dropped folder is a file that cannot be read, too.
-  appToast.error(`Could not attach ${what}`, {
-    description: `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
-    ...UNTIL_CLOSED,
-  });
+  showRefusedFiles(
+    place,
+    names,
+    `Could not attach ${what}`,
+    `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
+  );
 }
 
 /**
@@ -89,14 +89,16 @@ export function useComposerAttachments(
         reportFailure(road, error);
         return null;
       });
-      if (attachment) addAttachment(attachment);
-      else noteMissingFile(sessionId, name);
+      if (attachment) {
+        addAttachment(attachment);
+        noteAttachedFile(sessionId, name);
+      } else noteMissingFile(sessionId, name);
       if (attachment === undefined) tooLarge.push(name);
       if (attachment === null) unreadable.push(name);
       countLoading(-1);
     }
-    showTooLarge(tooLarge);
-    showUnreadable(unreadable);
+    showTooLarge(sessionId, tooLarge);
+    showUnreadable(sessionId, unreadable);
   }
 
   async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {
