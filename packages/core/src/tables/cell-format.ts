@@ -25,9 +25,12 @@ function numberFormat(options: Intl.NumberFormatOptions): Intl.NumberFormat {
   return format;
 }
 
+/** Copied with one that does not break, as in a German "15,90 €", an amount is a text to Excel, and adds nothing to a sum. */
+const withPlainBlanks = (figure: string) => figure.replace(/[\u00a0\u202f]/g, ' ');
+
 /** With three decimals at most, a rate of 0.0004 would read as 0. */
 export function formatNumber(value: number | bigint): string {
-  return (value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value);
+  return withPlainBlanks((value > -1 && value < 1 ? SMALL_NUMBER : LOCALE_NUMBER).format(value));
 }
 
 /** Two for dollars and none for yen. */
@@ -49,7 +52,7 @@ export function moneyDecimals(amount: number, currency?: string): number {
 function formatMoney(amount: number | bigint, { currency = 'USD', hasCents }: MoneyFormat = {}): string {
   const isWhole = typeof amount === 'bigint' || Number.isInteger(amount);
   const maximumFractionDigits = isWhole && !hasCents ? 0 : moneyDecimals(Number(amount), currency);
-  return numberFormat({ style: 'currency', currency, maximumFractionDigits }).format(amount);
+  return withPlainBlanks(numberFormat({ style: 'currency', currency, maximumFractionDigits }).format(amount));
 }
 
 /** What stands before an amount in English, such as "$" or "CHF ". */

@@ -72,6 +72,10 @@ test('a column names its own currency, and shows cents throughout if an amount h
   // By the character, which no coin pays.
   const yen = parseDataTableSpec(`{${columns.replace('eur', 'jpy')}, "rows": [{"a": 16.5}, {"a": 21000}]}`)!;
   expect(shown(yen)).toEqual(['¥16.5', '¥21,000']);
+  // With a blank that does not break, it would be a text to Excel.
+  expect(shown(parseDataTableSpec(`{${columns.replace('eur', 'chf')}, "rows": [{"a": 50}]}`)!)).toEqual([
+    'CHF 50',
+  ]);
   const fromFile = resolveDataTable(parseDataTableSpec(`{${columns}, "src": "a.json"}`), table);
   expect(shown(fromFile!)).toEqual(shown(table));
   const column = table.columns[0]!;
