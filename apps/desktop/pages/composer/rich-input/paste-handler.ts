@@ -1,6 +1,7 @@
 import type { ClipboardEvent } from 'react';
 import { getClipboardFiles } from '../../keyboard/forward-pasted-files';
 import { isUnnamed } from '../attachments/pasted-names';
+import { markStruckWords } from './struck-words';
 
 const MAX_INLINE_LINES = 100;
 /** A longer text, such as data without line breaks, would hold up every key and might not fit into the agent's context. */
@@ -30,13 +31,13 @@ function classifyPaste(
   { onFilesPaste, onLongTextPaste, onHtmlPaste }: PasteOutlets,
 ) {
   const files = getPastedFiles(clipboard);
-  const text = clipboard.getData('text/plain');
+  const html = clipboard.getData('text/html');
+  const text = markStruckWords(clipboard.getData('text/plain'), html);
   if (files.length > 0 && onFilesPaste) return () => onFilesPaste(files);
   const isLong = text.length > MAX_INLINE_LENGTH || text.split('\n').length > MAX_INLINE_LINES;
   if (isLong && onLongTextPaste) return () => onLongTextPaste(text);
   // Only the editing command puts the text on the undo stack.
   if (text) return () => document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
-  const html = clipboard.getData('text/html');
   return html && onHtmlPaste ? () => onHtmlPaste(html) : undefined;
 }
 
