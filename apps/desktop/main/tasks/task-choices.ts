@@ -3,6 +3,7 @@ import { lenient } from '@ostral/core/json/lenient';
 import { EFFORT_OPTIONS } from '@ostral/core/models/effort';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { getDefaultLlmConnection } from '@ostral/shared/config/llm-connections';
 import { readSettingsFile, writeSettingsFile } from '@ostral/shared/config/settings-file';
 import { z } from 'zod';
 import { chosenFolderOf } from '../sessions/chosen-folder';
@@ -23,9 +24,11 @@ const getFilePath = () => join(getConfigDir(), 'task-choices.json');
 
 const readKept = () => choicesFile.safeParse(readSettingsFile(getFilePath())).data?.tasks ?? {};
 
+/** Nobody has chosen the default connection, on which a chat stays once it has begun, and which may be refused by then. */
 function choicesOf(chat: SessionInstance): TaskChoices {
   const { model, effort, connectionBinding } = chat;
-  const llmConnection = getSelectedSessionConnectionSlug(connectionBinding);
+  const slug = getSelectedSessionConnectionSlug(connectionBinding);
+  const llmConnection = slug === getDefaultLlmConnection() ? undefined : slug;
   return { workingDirectory: chosenFolderOf(chat), model, effort, llmConnection };
 }
 

@@ -9,13 +9,15 @@ import {
   writeDraftFile,
 } from '@ostral/shared/config/draft-files';
 import { getAllSessionDrafts, setSessionDraft } from '@ostral/shared/config/drafts';
+import { setDefaultLlmConnection } from '@ostral/shared/config/llm-connections';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { loadWorkspaceConfig, saveWorkspaceConfig } from '@ostral/shared/workspaces/workspace-config';
 import { dataOf } from '@ostral/testkit/response-data';
-import { lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
+import { lastToolResults, SCRIPTED_API_KEY, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test, vi } from 'vitest';
 import type { TasksServerContext } from '../session-runtime/ports';
+import { addConnection } from '../session-runtime/runtime.fixture';
 import { archiveSession } from '../sessions/metadata/flag-and-archive';
 import { refuseRequest } from '../sessions/prompts/answer-prompts';
 import { handleSessionCommand } from '../sessions/rpc/session-commands';
@@ -225,6 +227,27 @@ test.each(['the agent', 'the user', 'a follow-up'])(
     expect(started).toMatchObject(chosen);
   },
 );
+
+test('a task that was noted on the default connection begins on the one that is the default by then', async () => {
+  const app = await startTasks();
+  const session = await app.create();
+  app.model.script('Noted.', 'Written.');
+  await app.turn(session, 'Note that down');
+  const tools = await app.toolsFor({
+    kind: 'standalone',
+    workspaceId: app.workspaceId,
+    sessionId: session.id,
+  });
+  const { id } = JSON.parse((await tools.call('create_task', { title: 'Write to Berg' })).text).item;
+  await addConnection('own', { baseUrl: app.model.url }, SCRIPTED_API_KEY);
+  setDefaultLlmConnection('own');
+  const started = dataOf(await app.run({ action: 'start', id })).sessionId ?? '';
+  await app.settled(2);
+  expect(app.manager.context.sessions.require(started).connectionBinding).toEqual({
+    kind: 'bound',
+    slug: 'own',
+  });
+});
 
 test('a task begins in the folder of its chat also once the user has renamed that, and chosen it anew', async () => {
   const app = await startTasks();
