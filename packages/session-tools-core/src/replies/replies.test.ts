@@ -37,6 +37,8 @@ test('a reply to all copies everyone else once', () => {
   const headers = { from: 'Ada <ada@x.io>', to: 'me@x.io, Bob@x.io', cc: 'BOB@X.IO, cy@x.io, ada@x.io' };
   expect(resolveReplyAllCc(headers, ['ME@x.io'])).toEqual(['Bob@x.io', 'cy@x.io']);
   expect(resolveReplyAllCc(headers, [], true)).toEqual(['cy@x.io']);
+  // As a blind copy, which the others do not know of.
+  expect(resolveReplyAllCc(headers, ['di@x.io'])).toEqual([]);
   const family = '"Doe, Cy" <CY@x.io>, "Doe, Di" <di@x.io>';
   expect(mergeReplyAllCc(`${family}; Me <me@x.io>`, headers, ['me@x.io'])).toBe(`${family}, Bob@x.io`);
   expect(mergeReplyAllCc(undefined, { to: 'me@x.io' }, ['me@x.io'])).toBeUndefined();

@@ -40,13 +40,19 @@ function eligibleForCc(
   });
 }
 
-/** `isSelfReply`: the user sent the message, so the reply goes to its recipients rather than to its sender. */
+/**
+ * Those who know that the user has the message: who got it as a blind copy answers its sender alone. `isSelfReply`: the user
+ * sent it, so the reply goes to its recipients rather than to its sender.
+ */
 export function resolveReplyAllCc(
   headers: ReplyHeaders,
   ownAddresses: readonly string[],
   isSelfReply = false,
 ): string[] {
-  return eligibleForCc([headers.to, headers.cc].flatMap(headerAddresses), headers, ownAddresses, isSelfReply);
+  const named = [headers.to, headers.cc].flatMap(headerAddresses);
+  const own = new Set(ownAddresses.map((address) => address.toLowerCase()));
+  const isNamed = own.size === 0 || named.some((address) => own.has(address.toLowerCase()));
+  return isNamed || isSelfReply ? eligibleForCc(named, headers, ownAddresses, isSelfReply) : [];
 }
 
 /** A card's CC text with the rest of the conversation added; unchanged when there is nobody to add. */

@@ -20,14 +20,15 @@ import { createActionCardMcpServer } from './action-card-server';
 
 async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
+  const own = ['ada@example.com', 'ada@work.example'];
   const gmail = {
     tools: {
       gmail_get_recipients: ({ message_id: id }: Record<string, unknown>) =>
-        id === 'silent' ? {} : { from: 'Eve <eve@example.com>', cc: 'Cy <cy@example.com>' },
+        id === 'silent' ? {} : { from: 'Eve <eve@example.com>', to: own[0], cc: 'Cy <cy@example.com>' },
       gmail_send_message: () => ({ id: 'm2' }),
     },
   };
-  await cards.connect('gmail', gmail, ['ada@example.com', 'ada@work.example']);
+  await cards.connect('gmail', gmail, own);
   const tools = await connectToolServer(
     createActionCardMcpServer({
       ...cards,
@@ -179,7 +180,7 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   expect((await tools.call('list_action_cards', {})).text).not.toContain('cy@example.com');
 
   const silent = { id, params: { destination: { mode: 'reply', messageId: 'silent' } } };
-  expect((await tools.call('update_action_card', silent)).text).toContain('no copy unless you set cc');
+  expect((await tools.call('update_action_card', silent)).text).toContain('Nobody gets a copy');
 
   cards.setAccountState('gmail', 0, 'auth_required');
   const parked = await tools.call('create_action_card', draft);

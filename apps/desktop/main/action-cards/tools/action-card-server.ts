@@ -152,8 +152,10 @@ function replyNotes({ params, status }: ActionCard, { destination }: CardParams)
   return [
     addressees.length > 0
       ? `This reply goes to ${addressees.join(', ')}.`
-      : 'Whom this reply goes to could not be looked up, nor who else is in the conversation: they get no copy unless you set cc, so do that if it is for them, too.',
-    ...(params.cc ? [`Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`] : []),
+      : 'Whom this reply goes to could not be looked up, nor who else is in the conversation: set cc if it is for them, too.',
+    params.cc
+      ? `Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`
+      : 'Nobody gets a copy unless you set cc.',
   ];
 }
 
