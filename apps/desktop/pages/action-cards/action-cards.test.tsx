@@ -532,6 +532,12 @@ test.each([
     act(() => cardDrafts.setAccountSwitch(only.id, { to: slug }));
     expect(button('Send').disabled).toBe(true);
     expect(shortcut()).toBe(true);
+
+    // The user may have another that is not connected.
+    act(() =>
+      useDataStore.setState({ integrations: [{ ...APP, id: slug, connectedAccounts: accounts.slice(1) }] }),
+    );
+    expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(`From${second}`);
   },
 );
 

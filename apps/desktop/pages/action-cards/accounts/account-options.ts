@@ -8,7 +8,11 @@ export function useAccountOptions(accountSlug: AccountSlug) {
   const accounts = useIntegrations().data.find(({ id }) => id === slug)?.connectedAccounts ?? [];
   const names = accounts.map(
     ({ accountIndex, label, accountLabel, selfIdentifiers }) =>
-      label ?? accountLabel ?? selfIdentifiers?.[0] ?? `Account ${accountIndex + 1}`,
+      label ??
+      accountLabel ??
+      selfIdentifiers?.[0] ??
+      // Of a single one, this would say nothing.
+      (accounts.length > 1 ? `Account ${accountIndex + 1}` : ''),
   );
   const options = accounts.map(({ accountIndex, state }, index) => {
     const name = names[index] ?? '';

@@ -15,15 +15,13 @@ function aliasOf({ kind, params }: ActionCard, accountLabel = ''): string | unde
   return sender.toLowerCase() === accountLabel.toLowerCase() ? undefined : sender || undefined;
 }
 
-/** The account that a mail leaves from. Where the app has only one, a folded header does without it. */
+/** The account that a mail leaves from. With only one connected, too, the user may think of another mailbox of theirs. */
 export function AccountSwitcher({
   host: { card, onChangeAccount },
   accountSlug,
-  isFolded,
 }: {
   host: ActionCardRenderProps;
   accountSlug: AccountSlug;
-  isFolded: boolean;
 }) {
   const options = useAccountOptions(accountSlug);
   const { accountSwitch } = useCardDraft(card.id);
@@ -43,7 +41,7 @@ export function AccountSwitcher({
   );
   const [only] = options;
   if (only && options.length === 1) {
-    return isFolded && !alias ? null : (
+    return !only.label && !alias ? null : (
       <FieldRow label="From">
         <span className={cn('truncate', only.disconnected && 'text-muted-foreground')}>{only.label}</span>
         {aliasNote}

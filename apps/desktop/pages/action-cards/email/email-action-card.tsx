@@ -25,13 +25,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
   // Until the editor shows the text, nobody can approve it.
   const [shownSeed, setShownSeed] = useState<number>();
   const signature = textOf(card.params.signature);
-  const from = card.accountSlug && (
-    <AccountSwitcher
-      host={host}
-      accountSlug={card.accountSlug}
-      isFolded={!email.toggles.recipientsExpanded}
-    />
-  );
+  const from = card.accountSlug && <AccountSwitcher host={host} accountSlug={card.accountSlug} />;
   return (
     <ActionCardFrame
       host={host}
