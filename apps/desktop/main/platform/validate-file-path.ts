@@ -20,7 +20,10 @@ export function setWorkingFolderSource(source: () => string[]): void {
 /** On a Mac, and wherever each user has a temporary folder of their own, the agent's commands still write to /tmp. */
 const usualFolders = () => [homedir(), tmpdir(), '/tmp'];
 
-const outsideAllowed = () => new Error('Access denied: file path is outside allowed directories');
+const outsideAllowed = () =>
+  new Error(
+    'Access denied: file path is outside allowed directories. To open files from there, choose their folder under “Work in Folder”.',
+  );
 
 const realOrAsGiven = (path: string) => realpath(path).catch(() => path);
 
