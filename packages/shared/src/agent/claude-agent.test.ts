@@ -706,14 +706,25 @@ describe('guards and questions', () => {
   test('files are found by name also with capitals, and with accents as a Mac stores them', async () => {
     const { model, rootPath, turn } = await startAgent();
     const names = ['Müller.txt', '보고서.txt', 'Scan.PDF'].map((name) => name.normalize('NFD'));
-    writeFiles(rootPath, Object.fromEntries(names.map((name) => [`Kunden/${name}`, 'x'])));
-    const patterns = ['**/müller*', '**/*보고서*', '**/*.{pdf,docx}', join(rootPath, 'Kunden', 'scan.pdf')];
-    model.script(...patterns.map((pattern) => toolUse('Glob', { path: rootPath, pattern })));
+    const folder = 'Köln'.normalize('NFD');
+    writeFiles(rootPath, Object.fromEntries(names.map((name) => [`${folder}/${name}`, 'x'])));
+    writeFiles(homedir(), { 'Scans/Scan.PDF': 'x' });
+    const patterns = [
+      'köln/müller*',
+      '**/*보고서*',
+      '**/*.{pdf,docx}',
+      join(rootPath, folder, 'scan.pdf'),
+      '~/Scans/*.pdf',
+    ];
+    model.script(
+      ...patterns.map((pattern) => toolUse('Glob', { path: rootPath, pattern })),
+      toolUse('Grep', { path: rootPath, pattern: 'x', glob: '*.pdf' }),
+    );
     await turn('Which files are there?');
     const found = model.turns
       .flatMap(lastToolResults)
       .map((result) => names.filter((name) => result.includes(name)));
-    expect(found).toEqual([...names, 'Scan.PDF'].map((name) => [name]));
+    expect(found).toEqual([...names, 'Scan.PDF', 'Scan.PDF', 'Scan.PDF'].map((name) => [name]));
   });
 
   test('a failure to keep files stops no call, and lets none through that is refused', async () => {

@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { homedir } from 'node:os';
+import { join, relative } from 'node:path';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { buildHelperScript } from '@ostral/testkit/helper-script';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
@@ -70,7 +71,7 @@ test("the agent is led from a contract that it finds to its words, with the clie
   await save(`${run('Payable ')}<w:ins w:author="Client">${run('after 60 days')}</w:ins>`);
   const answer = () => JSON.stringify(app.model.turns.at(-1)?.body.messages.at(-1));
   app.model.script(
-    toolUse('Read', { file_path: letter }),
+    toolUse('Read', { file_path: `~/${relative(homedir(), letter)}` }),
     () => toolUse('Read', { file_path: versionIn(answer()) }),
     'Done.',
   );

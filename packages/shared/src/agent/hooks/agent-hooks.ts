@@ -16,7 +16,7 @@ import {
   type TurnPolicyState,
 } from '../turn-policy/turn-policy';
 import type { FileGuard } from './file-guard';
-import { CHROME_TOOL_PREFIX } from './input-rewrites';
+import { CHROME_TOOL_PREFIX, expandToolPaths } from './input-rewrites';
 import { KnownFiles } from './known-files';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
@@ -49,7 +49,7 @@ async function describeOfficeFiles(
   { sdkCwd, describeReadableVersion }: HookContext,
 ): Promise<string[]> {
   const paths = calls.flatMap(({ tool_name: name, tool_input: input }) => {
-    const { file_path: path } = fieldsOf(input);
+    const { file_path: path } = expandToolPaths(name, fieldsOf(input));
     return name === 'Read' && typeof path === 'string' && getFileType(path) === 'office' ? path : [];
   });
   const versions = await Promise.all(

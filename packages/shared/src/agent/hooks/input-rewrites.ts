@@ -1,5 +1,6 @@
 /** Each rewrite gives back the very same input when it has nothing to change. */
-import { join } from 'node:path';
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
 import { BROWSER_CALLER_ARGUMENT } from '../../chrome/lease-files';
 import { expandPath } from '../../paths/portable-path';
 import { extractWorkspaceSlug } from '../../paths/workspace-slug';
@@ -66,14 +67,22 @@ function inEachForm(part: string): string {
   return isGroup || forms.size > 1 ? `{${[...forms].join()}}` : [...forms].join();
 }
 
+/** Where the searches say which names they are for. */
+const NAME_FIELDS = new Map([
+  ['Glob', 'pattern'],
+  ['Grep', 'glob'],
+]);
+
 /** The engine compares names sign by sign, and so finds neither "Scan.PDF" among the PDFs nor a Mac's "Müller". */
 export function seekNamesInEachForm(toolName: string, input: ToolInput): ToolInput {
-  const { pattern } = input;
-  if (toolName !== 'Glob' || typeof pattern !== 'string') return input;
-  // The search begins in the folder that is named before the first wildcard.
-  const [folder = ''] = /^[^*?[{]*[/\\]/.exec(pattern) ?? [];
+  const field = NAME_FIELDS.get(toolName) ?? '';
+  const given = input[field];
+  if (typeof given !== 'string') return input;
+  const pattern = given.replace(/^~(?=[/\\])/, homedir);
+  // With a whole path, the search begins in the folder that is named before the first wildcard.
+  const [folder = ''] = (isAbsolute(pattern) && /^[^*?[{]*[/\\]/.exec(pattern)) || [];
   const names = pattern.slice(folder.length).normalize('NFC');
-  return { ...input, pattern: folder + names.replace(GLOB_PART, inEachForm) };
+  return { ...input, [field]: folder + names.replace(GLOB_PART, inEachForm) };
 }
 
 /** The user's own skills come before connector skills, and those before global ones. */
