@@ -370,6 +370,16 @@ test('what is typed after a pasted table stands below it, and cells pasted into 
   expect(saved()).toContain('| Mug | 150 |');
 });
 
+test('cells take the place of words that are selected from above a table into it', () => {
+  const editor = load('Prices\n\n| Mug | 12 |\n| --- | --- |\n| Pot | 6 |\n\nEnd');
+  editor.commands.setTextSelection({ from: 1, to: 14 });
+  expect(editor.state.selection.$head.parent.textContent).toBe('Mug');
+  editor.view.pasteHTML('<table><tr><td>Can</td><td>9</td></tr><tr><td>Jar</td><td>4</td></tr></table>');
+  expect(new MarkdownExporter('').export(editor)).toMatch(
+    /^\| Can \| 9 \|\n.*\n\| Jar \| 4 \|\n\n[\s\S]*\n\| Pot \| 6 \|\n\nEnd$/,
+  );
+});
+
 test('rows that are pasted into a table as text become rows of it, and other text with a tab stays in one', () => {
   const editor = load('| Name | Address |\n| --- | --- |\n| Ada | Rue 1 |\n\nEnd');
   const saved = () => new MarkdownExporter('').export(editor);

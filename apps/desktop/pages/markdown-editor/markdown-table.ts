@@ -173,6 +173,10 @@ function withoutColumn(block: Node): readonly Node[] {
   return cells.length === block.childCount ? cells.flatMap((cell) => cell.children) : [block];
 }
 
+/** Not where the selection goes on to the text around it. */
+const isWithinTable = ({ selection: { $from, $to } }: EditorState) =>
+  $from.blockRange($to, ({ type }) => type.name === 'table') !== null;
+
 /**
  * A lone cell, or words from within one, go into the text without their table. The caret lands at the end of what is pasted:
  * in the last cell of a table, the next words would change its figure.
@@ -180,7 +184,7 @@ function withoutColumn(block: Node): readonly Node[] {
 function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
   const content = Fragment.fromArray(pasted.content.content.map(withShownCells));
   const slice = new Slice(content, pasted.openStart, pasted.openEnd);
-  if (isInTable(state)) {
+  if (isWithinTable(state)) {
     const cells = readPastedCells(slice);
     const isLone = !cells || cells.width * cells.height === 1;
     return isLone ? new Slice(inOneLine(content, state.schema), 0, 0) : slice;
@@ -231,6 +235,11 @@ function makeRoom(state: EditorState, { width, height }: { width: number; height
 
 /** The library leaves pasted cells selected, where the next letter would replace them all. */
 function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+  if (isInTable(view.state) && !isWithinTable(view.state)) {
+    // The library would replace the cells where the selection ends.
+    view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
+    return true;
+  }
   const cells = isInTable(view.state) && readPastedCells(slice);
   const paste = cells ? makeRoom(view.state, cells) : view.state.tr;
   // Undone at once, with the rows that were added for them.
