@@ -8,6 +8,8 @@ test.each([
     'The cap is the cap of ~~£2m~~£1m.\n~~14.2 The Customer may leave.~~',
   ],
   ['a (b) b', '<p>a (b) <del>b</del></p>', 'a (b) ~~b~~'],
+  ['1. Old\n2. New', '<ol><li><s>Old</s><li>New</ol>', '1. ~~Old~~\n2. New'],
+  ['In 60 days, 30 in May', '<p>In <del>30</del><ins>60</ins> days, 30 in May</p>', 'In 60 days, 30 in May'],
   ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],
 ])('%j keeps what was crossed out apart', (text, html, marked) => {
   expect(markStruckWords(text, html)).toBe(marked);

@@ -1,6 +1,8 @@
 import { escapePattern } from '@ostral/core/text/escape-pattern';
 
 const STRUCK = 's, strike, del, [style*="line-through"]';
+/** The number of a list's item can stand there. Where the text lacks the words themselves, the same ones further on hold. */
+const BEFORE_STRUCK = String.raw`\s*(?:(?<=^|\n)[^\S\n]*\S{1,5}[^\S\n]+)?`;
 
 /**
  * A copied text as it is in the HTML beside it where the difference matters: words that were crossed out would otherwise read
@@ -15,12 +17,14 @@ export function markStruckWords(text: string, html: string): string {
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const words = node.nodeValue?.match(/\S+/g);
     if (!words) continue;
-    const pattern = new RegExp(words.map(escapePattern).join('\\s+'), 'g');
+    const isStruck = node.parentElement?.closest(STRUCK);
+    const before = isStruck ? BEFORE_STRUCK : '[^]*?';
+    const pattern = new RegExp(`(${before})(${words.map(escapePattern).join('\\s+')})`, 'y');
     pattern.lastIndex = end;
     const found = pattern.exec(text);
     if (!found) continue;
-    const isStruck = node.parentElement?.closest(STRUCK);
-    marked += text.slice(end, found.index) + (isStruck ? `~~${found[0]}~~` : found[0]);
+    const [, skipped = '', own = ''] = found;
+    marked += skipped + (isStruck ? `~~${own}~~` : own);
     end = pattern.lastIndex;
   }
   return (marked + text.slice(end)).replace(/~~([^\S\n]*)~~/g, '$1');
