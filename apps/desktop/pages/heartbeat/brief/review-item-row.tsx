@@ -65,7 +65,7 @@ export function ReviewItemRow({ item, integration, busy, onDismiss, onTurnIntoTo
         >
           {item.title}
         </button>
-        <span className="flex h-8 items-center">
+        <span className="flex h-8 shrink-0 items-center empty:hidden">
           <PastDay event="Found" time={item.createdAt} />
         </span>
         <span className="flex h-8 shrink-0 items-center opacity-0 transition-opacity focus-within:opacity-100 group-hover/item:opacity-100">

@@ -54,7 +54,7 @@ function SuggestedTaskRow({ task }: { task: TodoTask }) {
         </button>
         {isExpanded && <CompactMarkdown className="select-text">{notes}</CompactMarkdown>}
       </div>
-      <span className="flex h-6.5 items-center">
+      <span className="flex h-6.5 shrink-0 items-center empty:hidden">
         <PastDay event="Last changed" time={task.updatedAt} />
       </span>
       <Button
