@@ -131,8 +131,7 @@ test('hostile markdown, diagrams and documents run nothing and never move the wi
   model,
 }) => {
   const attack = "top.document.documentElement.dataset.attacked='yes'";
-  const secretPath = writeInto(home, 'secret.html', 'Secret');
-  const secret = `file://${secretPath}`;
+  const secret = `file://${writeInto(home, 'secret.html', 'Secret')}`;
   const html = `<a href="${secret}">Local link</a> <a href="javascript:${attack}">Script link</a>
 <a href="https://example.com/" target="_top">Web link</a> <img src="x" onerror="${attack}">
 <script>${attack}</script> <iframe srcdoc="<script>${attack}</script>"></iframe>
@@ -159,8 +158,7 @@ test('hostile markdown, diagrams and documents run nothing and never move the wi
 
   const opened = async () => (await app.desktop()).openedUrls.filter((url) => !url.includes('/signin'));
   await expect.poll(opened).toEqual(['https://example.com/', 'https://example.com/']);
-  // From the answer alone, as a link with a bare path does.
-  await expect.poll(async () => (await app.desktop()).openedPaths).toEqual([secretPath]);
+  expect((await app.desktop()).openedPaths).toEqual([]);
   await expect(page.locator('[data-attacked]')).toHaveCount(0);
   await expect(framed.getByText('Local link')).toBeVisible();
   expect(page.url()).toBe(address);
