@@ -17,7 +17,7 @@ const LEFT_OUT: Record<string, RegExp> = {
   'colours that follow from the value of a cell': /<dxfs\b(?!.*<tableStyle\s).*<bgColor\b/s,
   // Of an OpenDocument.
   'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
-  'which comments are resolved': /\bw15:done="1"/,
+  'which comments are resolved': /\s(?:w15:)?done="1"/,
 };
 
 /** An agent that takes the text for all there is answers that a thesis has no equations. */

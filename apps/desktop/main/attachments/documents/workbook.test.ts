@@ -48,6 +48,23 @@ test('a cell shows where its link leads', () => {
   );
 });
 
+test.each([true, false])(
+  'a comment and its author, a link and a name read as they were typed (threaded: %s)',
+  (T) => {
+    const cells = [
+      { t: 's', v: 'Größen', l: { Target: 'https://example.org/größe?a=1&b=2' } },
+      { t: 'n', v: 90, c: [{ a: 'Jörg & Łucja', t: '5 € > 4 €', T }] },
+      { t: 'n', v: 80, c: [{ a: '', t: 'Paid', T }] },
+    ];
+    const markdown = workbookToMarkdown(
+      write(utils.book_new(utils.aoa_to_sheet([cells]), 'Müller & Co'), { type: 'buffer' }),
+    );
+    expect(markdown).toContain('## Müller & Co');
+    expect(markdown).toContain('[Größen](https://example.org/größe?a=1&b=2)');
+    expect(markdown).toMatch(/- B1, Jörg & Łucja: 5 € > 4 €\n- C1: Paid$/);
+  },
+);
+
 test('a tick that a font makes of a letter is a tick, a picture in a cell no error, and a date one without a code, too', () => {
   const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }, 46085]]);
   expect(

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { type CellObject, read, set_cptable, utils, type WorkSheet } from '@e965/xlsx';
 import * as codePages from '@e965/xlsx/dist/cpexcel';
 import { withSigns } from '@ostral/core/text/symbol-fonts';
@@ -63,8 +64,15 @@ function cellText(cell: CellObject, date1904: boolean, look?: CellLook): string 
   return (typeof cell.r === 'string' && richText(cell.r)) || withSigns(String(value ?? ''), look?.font);
 }
 
+/** The library gives addresses, names and the newer comments as they stand in the file, byte by byte. */
+function fromFile(raw = ''): string {
+  const bytes = Buffer.from(raw, 'latin1');
+  return decodeEntities(isUtf8(bytes) && bytes.toString('latin1') === raw ? bytes.toString() : raw);
+}
+
 /** Many a column says no more than "Link". */
-function withLink(text: string, address = ''): string {
+function withLink(text: string, target?: string): string {
+  const address = target ? fromFile(target) : '';
   return text && /^(?:https?|mailto):/i.test(address) && !address.includes(text)
     ? `[${text}](${address})`
     : text;
@@ -83,14 +91,18 @@ const markHidden = (name: string, line: { hidden?: boolean } | undefined) =>
 const hidesFormula = (sheet: WorkSheet) =>
   sheet['!data']?.some((cells) => cells?.some((cell) => cell.f && hasResult(cell)));
 
+/** The author of a comment that has none, for the library. */
+const NOBODY = 'sheetjsghost';
+
 function commentsOf(sheet: WorkSheet): string[] {
   const comments: string[] = [];
   sheet['!data']?.forEach((cells, r) => {
     cells?.forEach(({ c: notes = [] }, c) => {
-      for (const { a: author, t: text } of notes)
-        comments.push(
-          `- ${[utils.encode_cell({ r, c }), author?.trim()].filter(Boolean).join(', ')}: ${text.replace(/\s+/g, ' ')}`,
-        );
+      for (const { a: author, t: text } of notes) {
+        const from = author === NOBODY ? '' : fromFile(author).trim();
+        const place = [utils.encode_cell({ r, c }), from].filter(Boolean).join(', ');
+        comments.push(`- ${place}: ${fromFile(text).replace(/\s+/g, ' ')}`);
+      }
     });
   });
   return comments;
@@ -145,14 +157,17 @@ function sheetToMarkdown(
     ...(comments.length > 0 ? ['### Comments', comments.join('\n')] : []),
     ...(colours.length > 0 ? ['### Colours', colours.join('\n')] : []),
   ];
-  return content.length > 0 ? [`## ${name}`, ...(isHidden ? [HIDDEN] : []), ...content] : [];
+  return content.length > 0 ? [`## ${fromFile(name)}`, ...(isHidden ? [HIDDEN] : []), ...content] : [];
 }
 
 /** One table for each sheet that has content, with what its cells show. */
 export function workbookToMarkdown(bytes: Buffer): string {
   // The library reads no text boxes, and little of the looks.
   const parts = isPacked(bytes)
-    ? readParts(bytes, /^(?:content\.xml|xl\/(?:workbook\.(?:bin|xml)|styles\.xml|drawings\/[^/]+\.xml))$/)
+    ? readParts(
+        bytes,
+        /^(?:content\.xml|xl\/(?:workbook\.(?:bin|xml)|styles\.xml|(?:drawings|threadedComments)\/[^/]+\.xml))$/,
+      )
     : new Map<string, string>();
   const isBinary = !isPacked(bytes) || parts.has('xl/workbook.bin');
   const drawings = [...parts].flatMap(([path, xml]) => (path.startsWith('xl/drawings/') ? xml : []));
