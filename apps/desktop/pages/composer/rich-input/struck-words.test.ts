@@ -10,6 +10,11 @@ test.each([
   ['a (b) b', '<p>a (b) <del>b</del></p>', 'a (b) ~~b~~'],
   ['1. Old\n2. New', '<ol><li><s>Old</s><li>New</ol>', '1. ~~Old~~\n2. New'],
   ['In 60 days, 30 in May', '<p>In <del>30</del><ins>60</ins> days, 30 in May</p>', 'In 60 days, 30 in May'],
+  [
+    'Mug\t12\nPot\t6',
+    '<style><!--.xl65\n\t{color:red;\n\ttext-decoration:line-through;}\n.xl66\n\t{color:red;}--></style><table><tr><td class=xl65>Mug<td class=xl65>12<tr><td class=xl66>Pot<td>6</table>',
+    '~~Mug\t12~~\nPot\t6',
+  ],
   ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],
 ])('%j keeps what was crossed out apart', (text, html, marked) => {
   expect(markStruckWords(text, html)).toBe(marked);

@@ -1,6 +1,8 @@
 import { escapePattern } from '@ostral/core/text/escape-pattern';
 
-const STRUCK = 's, strike, del, [style*="line-through"]';
+const STRUCK = ['s', 'strike', 'del', '[style*="line-through"]'];
+/** Excel says it of a whole cell in a style sheet. */
+const STRUCK_CLASS = /\.[\w-]+(?=\s*\{[^}]*line-through)/g;
 /** The number of a list's item can stand there. Where the text lacks the words themselves, the same ones further on hold. */
 const BEFORE_STRUCK = String.raw`\s*(?:(?<=^|\n)[^\S\n]*\S{1,5}[^\S\n]+)?`;
 
@@ -10,14 +12,15 @@ const BEFORE_STRUCK = String.raw`\s*(?:(?<=^|\n)[^\S\n]*\S{1,5}[^\S\n]+)?`;
  */
 export function markStruckWords(text: string, html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
-  if (!body.querySelector(STRUCK)) return text;
+  const struck = [...STRUCK, ...(html.match(STRUCK_CLASS) ?? [])].join();
+  if (!body.querySelector(struck)) return text;
   const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   let marked = '';
   let end = 0;
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const words = node.nodeValue?.match(/\S+/g);
     if (!words) continue;
-    const isStruck = node.parentElement?.closest(STRUCK);
+    const isStruck = node.parentElement?.closest(struck);
     const before = isStruck ? BEFORE_STRUCK : '[^]*?';
     const pattern = new RegExp(`(${before})(${words.map(escapePattern).join('\\s+')})`, 'y');
     pattern.lastIndex = end;
