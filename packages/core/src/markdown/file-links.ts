@@ -13,8 +13,11 @@ const RELATIVE = /^[^/\\:#?][^:]*$/;
 /** As in "app.ts:12", "app.ts:12:5" and "app.ts:12-20". */
 const LINES = /:\d+(?:[:-]\d+)*$/;
 
-/** A link that shows the name of its file goes on to that, whatever signs the path has, as in "1) Offer.docx". */
-const NAMED = String.raw`(?<=\[(?<name>[^[\]\n]+)\]\()(?<named>(?:(?!\]\()[^<>\n])*?[\\/]\k<name>)`;
+/**
+ * A link that shows the name of its file goes on to that, whatever signs the path has, as in "1) Offer.docx". One that has come
+ * to the end of another file's is whole.
+ */
+const NAMED = String.raw`(?<=\[(?<name>[^[\]\n]+)\]\()(?<named>(?:(?!\]\(|\.\w{1,5}\))[^<>\n])*?[\\/]\k<name>)`;
 const LINK = new RegExp(String.raw`\]\((?:${NAMED}|<?(?<other>(?:[^()<>\n]|\([^()<>\n]*\))+)>?)\)`, 'g');
 const CODE_OR_LINK = new RegExp(
   String.raw`(?<ticks>\x60+)[\s\S]*?\k<ticks>|!?\[(?<words>(?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])*)${LINK.source}`,

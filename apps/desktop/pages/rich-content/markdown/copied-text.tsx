@@ -286,7 +286,7 @@ const BLOCK = /^```([\w-]+)\n(.*?)\n```$/gms;
  * has the name of the user in it.
  */
 const CODE_OR_OWN_FORM =
-  /^[ >]*(`{3,}|~{3,}).*?^[ >]*\1|`[^`\n]+`|!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:(?:(?!\]\()[^\n])*?[/\\]\2|(?:[^()\n]|\([^()\n]*\))*))\)|<su[bp]>[^<>]+<\/su[bp]>/gims;
+  /^[ >]*(`{3,}|~{3,}).*?^[ >]*\1|`[^`\n]+`|!?\[([^[\]\n]+)\]\((?:<(?:[/~\\]|file:|[a-z]:[/\\])[^>\n]*>|(?:[/~\\]|file:|[a-z]:[/\\])(?:(?:(?!\]\(|\.\w{1,5}\))[^\n])*?[/\\]\2|(?:[^()\n]|\([^()\n]*\))*))\)|<su[bp]>[^<>]+<\/su[bp]>/gims;
 
 /** The text as a program takes it that knows no formatting, such as a messenger. */
 export async function markdownToText(

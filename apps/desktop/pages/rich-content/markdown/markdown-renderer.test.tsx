@@ -146,11 +146,11 @@ test('a link that shows the name of its file leads there, whatever brackets stan
   const links = files.map((path) => `[${path.replace(/^.*[\\/]/, '')}](${path})`);
   render(
     <MarkdownRenderer onFileClick={(path) => opened.push(path)}>
-      {`See ${links.join(' and ')} (also under /b/Plans).`}
+      {`See ${links.join(' and ')} (also under /b/Plans), or [May](/a/May/List.xlsx) (in /a/May).`}
     </MarkdownRenderer>,
   );
   for (const link of screen.getAllByRole('link')) fireEvent.click(link);
-  expect(opened).toEqual(files);
+  expect(opened).toEqual([...files, '/a/May/List.xlsx']);
 });
 
 test('a picture on disk is read, and stays a link to its file when that fails', async () => {
