@@ -710,7 +710,7 @@ describe('guards and questions', () => {
     writeFiles(rootPath, Object.fromEntries(names.map((name) => [`${folder}/${name}`, 'x'])));
     writeFiles(homedir(), { 'Scans/Scan.PDF': 'x' });
     const patterns = [
-      'köln/müller*',
+      join('köln', 'müller*'),
       '**/*보고서*',
       '**/*.{pdf,docx}',
       join(rootPath, folder, 'scan.pdf'),

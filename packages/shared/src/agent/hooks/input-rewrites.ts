@@ -81,7 +81,9 @@ export function seekNamesInEachForm(toolName: string, input: ToolInput): ToolInp
   const pattern = given.replace(/^~(?=[/\\])/, homedir);
   // With a whole path, the search begins in the folder that is named before the first wildcard.
   const [folder = ''] = (isAbsolute(pattern) && /^[^*?[{]*[/\\]/.exec(pattern)) || [];
-  const names = pattern.slice(folder.length).normalize('NFC');
+  const rest = pattern.slice(folder.length).normalize('NFC');
+  // As in "Clients\**\*.pdf", where the engine takes a "\" for an escape.
+  const names = process.platform === 'win32' ? rest.replace(/\\(?![[\]{}])/g, '/') : rest;
   return { ...input, [field]: folder + names.replace(GLOB_PART, inEachForm) };
 }
 
