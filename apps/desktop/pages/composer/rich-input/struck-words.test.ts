@@ -12,7 +12,7 @@ test.each([
   ['In 60 days, 30 in May', '<p>In <del>30</del><ins>60</ins> days, 30 in May</p>', 'In 60 days, 30 in May'],
   [
     'Mug\t12\nPot\t6',
-    '<style><!--.xl65\n\t{color:red;\n\ttext-decoration:line-through;}\n.xl66\n\t{color:red;}--></style><table><tr><td class=xl65>Mug<td class=xl65>12<tr><td class=xl66>Pot<td>6</table>',
+    '<style><!--.5 {line-through}.xl65\n\t{color:red;\n\ttext-decoration:line-through;}\n.xl66\n\t{color:red;}--></style><table><tr><td class=xl65>Mug<td class=xl65>12<tr><td class=xl66>Pot<td>6</table>',
     '~~Mug\t12~~\nPot\t6',
   ],
   ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],

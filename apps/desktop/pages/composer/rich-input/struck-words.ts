@@ -2,7 +2,7 @@ import { escapePattern } from '@ostral/core/text/escape-pattern';
 
 const STRUCK = ['s', 'strike', 'del', '[style*="line-through"]'];
 /** Excel says it of a whole cell in a style sheet. */
-const STRUCK_CLASS = /\.[\w-]+(?=\s*\{[^}]*line-through)/g;
+const STRUCK_CLASS = /\.[a-z][\w-]*(?=\s*\{[^}]*line-through)/gi;
 /** The number of a list's item can stand there. Where the text lacks the words themselves, the same ones further on hold. */
 const BEFORE_STRUCK = String.raw`\s*(?:(?<=^|\n)[^\S\n]*\S{1,5}[^\S\n]+)?`;
 
