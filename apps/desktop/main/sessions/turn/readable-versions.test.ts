@@ -64,7 +64,7 @@ test('a letter that the user has corrected in Word comes with its words, until t
   expect(await send('Print it')).toContain('is protected by a password');
 });
 
-test("the agent is led from a contract that it finds to its words, with the client's changes", async () => {
+test("the agent is led from a contract or an older list that it finds to its words, with the client's changes", async () => {
   const { app, letter, save, send } = await startWithLetter((folder) =>
     buildHelperScript('attachment-worker', folder),
   );
@@ -77,6 +77,16 @@ test("the agent is led from a contract that it finds to its words, with the clie
   );
   await send('What does it say?');
   expect(answer()).toContain('Payable <ins by=');
+
+  const list = join(tempDir(), 'Customers.csv');
+  writeFileSync(list, Buffer.from('M\xfcller;M\xf6ller;5 \x80', 'latin1'));
+  app.model.script(
+    toolUse('Read', { file_path: list }),
+    () => toolUse('Read', { file_path: versionIn(answer()) }),
+    'Done.',
+  );
+  await send('Who owes us money?');
+  expect(answer()).toContain('Müller;Möller;5 €');
 });
 
 test('a message does not wait for the words of a large document, and says where they will be', async () => {

@@ -1,6 +1,5 @@
 import { resolve } from 'node:path';
 import type { HookCallback, Options, PostToolBatchHookInput } from '@anthropic-ai/claude-agent-sdk';
-import { getFileType } from '@ostral/core/files/file-type';
 import { fieldsOf } from '@ostral/core/json/loose-values';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { MCP_QUALIFIED_TOOL_PREFIX } from '@ostral/core/tools/qualified-tool-name';
@@ -41,16 +40,17 @@ const retell = (context: string) =>
   `${getDateTimeContext(new Date())}\nYour conversation was summarised. What follows came beside the latest message, with the time of that, and some of it may be done by now. If you see only its beginning, read the file that it was saved to before you go on:\n${context}`;
 
 /**
- * The engine reads no Word or Excel file, and what scripts read there lacks a client's tracked changes, notes and comments.
- * It refuses such a call before any hook could take its place.
+ * A file that the agent finds reads as an attached one does. The engine reads no Word or Excel file, what scripts read there
+ * lacks a client's tracked changes, notes and comments, and of an older text the engine shows no "ü" and no "€". It refuses
+ * such a call before any hook could take its place.
  */
-async function describeOfficeFiles(
+async function describeReadFiles(
   calls: PostToolBatchHookInput['tool_calls'],
   { sdkCwd, describeReadableVersion }: HookContext,
 ): Promise<string[]> {
   const paths = calls.flatMap(({ tool_name: name, tool_input: input }) => {
     const { file_path: path } = expandToolPaths(name, fieldsOf(input));
-    return name === 'Read' && typeof path === 'string' && getFileType(path) === 'office' ? path : [];
+    return name === 'Read' && typeof path === 'string' ? path : [];
   });
   const versions = await Promise.all(
     paths.map(async (path) => {
@@ -87,7 +87,7 @@ export function buildAgentHooks(
         recordTurnPolicyTelemetry(getTurnPolicyState(), 'turn_policy.tool_batch_recorded');
         const news = [
           (!input.agent_id && getContext().tellTime()) || '',
-          ...(await describeOfficeFiles(input.tool_calls, getContext())),
+          ...(await describeReadFiles(input.tool_calls, getContext())),
         ];
         return {
           continue: true,
