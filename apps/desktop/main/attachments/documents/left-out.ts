@@ -17,6 +17,8 @@ const LEFT_OUT: Record<string, RegExp> = {
   'colours that follow from the value of a cell': /<dxfs\b(?!.*<tableStyle\s).*<bgColor\b/s,
   // Of an OpenDocument.
   'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
+  // On a sheet, where their words are among the text boxes.
+  'which boxes are ticked': /\sObjectType="(?:Checkbox|Radio)"|<form:(?:checkbox|radio)\b/,
   'which comments are resolved': /\s(?:w15:)?done="1"/,
 };
 
@@ -34,4 +36,4 @@ export const TEXT_ONLY_NOTE =
 
 /** Of an .xls or .xlsb, whose looks are not read. */
 export const BINARY_NOTE =
-  'Struck-out text, text boxes, pictures and some colours are left out. Where they could matter, read the file itself.';
+  'Struck-out text, text boxes, tick boxes, pictures and some colours are left out. Where they could matter, read the file itself.';

@@ -65,6 +65,15 @@ test.each([true, false])(
   },
 );
 
+test('a checklist says that its ticks are left out', () => {
+  const sheet = utils.aoa_to_sheet([[{ t: 's', v: 'Paid', c: [{ t: 'Since May' }] }]]);
+  const box =
+    '<v:shape><x:ClientData ObjectType="Checkbox"><x:Checked>1</x:Checked></x:ClientData></v:shape>';
+  expect(changed(sheet, 'xlsx', [['xl/drawings/vmlDrawing1.vml', '</xml>', `${box}</xml>`]])).toMatch(
+    /^Left out here: which boxes are ticked\./,
+  );
+});
+
 test('a tick that a font makes of a letter is a tick, a picture in a cell no error, and a date one without a code, too', () => {
   const sheet = utils.aoa_to_sheet([['ü', 'ü', { t: 'e', v: 0x0f }, 46085]]);
   expect(

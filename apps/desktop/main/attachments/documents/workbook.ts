@@ -166,11 +166,11 @@ export function workbookToMarkdown(bytes: Buffer): string {
   const parts = isPacked(bytes)
     ? readParts(
         bytes,
-        /^(?:content\.xml|xl\/(?:workbook\.(?:bin|xml)|styles\.xml|(?:drawings|threadedComments)\/[^/]+\.xml))$/,
+        /^(?:content\.xml|xl\/(?:workbook\.(?:bin|xml)|styles\.xml|(?:drawings|threadedComments)\/[^/]+\.(?:xml|vml)))$/,
       )
     : new Map<string, string>();
   const isBinary = !isPacked(bytes) || parts.has('xl/workbook.bin');
-  const drawings = [...parts].flatMap(([path, xml]) => (path.startsWith('xl/drawings/') ? xml : []));
+  const drawings = [...parts].flatMap(([path, xml]) => (/^xl\/drawings\/.*\.xml$/.test(path) ? xml : []));
   const book = read(bytes, {
     type: 'buffer',
     dense: true,
