@@ -4,6 +4,9 @@ import { decodeText } from './decode-text';
 test.each([
   ['pl', 'Łódź; 7 000 zł', [0xa3, 0xf3, 0x64, 0x9f, ...Buffer.from('; 7 000 z'), 0xb3]],
   ['de', 'Größe; 5 €', [...Buffer.from('Gr'), 0xf6, 0xdf, ...Buffer.from('e; 5 '), 0x80]],
+  ['de', 'Müller; Größe; 5 €', [...Buffer.from('M\x9fller; Gr\x9a\xa7e; 5 \xdb', 'latin1')]],
+  ['fr', 'Réf. de l’été', [...Buffer.from('R\x8ef. de l\xd5\x8et\x8e', 'latin1')]],
+  ['fr', 'l’été à Šibenik', [...Buffer.from('l\x92\xe9t\xe9 \xe0 \x8aibenik', 'latin1')]],
   ['ru', 'Größe; 5 €', [...Buffer.from('Gr'), 0xf6, 0xdf, ...Buffer.from('e; 5 '), 0x80]],
   ['ru', 'Сумма;', [0xd1, 0xf3, 0xec, 0xec, 0xe0, 0x3b]],
   ['th-Thai', 'ราคา', [0xc3, 0xd2, 0xa4, 0xd2]],

@@ -72,6 +72,9 @@ function decodeTwoBytes(bytes: Uint8Array, page: string): string | undefined {
   }
 }
 
+/** No Latin word has these capitals within it. Excel on a Mac writes ä, é and ü with the same bytes. */
+const MAC_LETTERS = /\p{L}[ŠŽŸ]\p{Ll}/u;
+
 /** With the script, as in "zh-Hant". */
 function userLanguage(): string {
   const { language, script } = new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale).maximize();
@@ -105,7 +108,9 @@ export function decodeText(bytes: Uint8Array, language = userLanguage()): string
     const own = ownPage && decodeTwoBytes(bytes, ownPage);
     if (own) return own;
     const page = isLatin(bytes) ? (pageIn(LATIN) ?? 'windows-1252') : pageIn(OTHER_SCRIPTS);
-    return page && new TextDecoder(page).decode(bytes);
+    const text = page && new TextDecoder(page).decode(bytes);
+    const isFromMac = page === 'windows-1252' && text && MAC_LETTERS.test(text);
+    return isFromMac ? new TextDecoder('macintosh').decode(bytes) : text;
   }
 }
 
