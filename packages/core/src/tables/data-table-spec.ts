@@ -2,7 +2,8 @@ import { parseExactJson, tryParseExactJson } from '../json/exact-json';
 import { isRecord } from '../json/is-record';
 import { fieldsOf, optionalString } from '../json/loose-values';
 import { stripBom } from '../json/safe-json-parse';
-import { cellOf, hasDayFirst, isEmpty, toNumber } from './cell-value';
+import { cellOf, isEmpty, toNumber } from './cell-value';
+import { hasDayFirst } from './written-dates';
 
 const COLUMN_TYPES = [
   'text',

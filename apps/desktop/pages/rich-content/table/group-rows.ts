@@ -1,20 +1,7 @@
-import {
-  currencySign,
-  formatCellValue,
-  formatNumber,
-  isQuantityType,
-  percentText,
-} from '@ostral/core/tables/cell-format';
-import {
-  cellOf,
-  displayText,
-  isCode,
-  isEmpty,
-  toDate,
-  toExactNumber,
-  toNumber,
-} from '@ostral/core/tables/cell-value';
+import { formatCellValue, isQuantityType } from '@ostral/core/tables/cell-format';
+import { cellOf, displayText, isCode, isEmpty, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { toDate } from '@ostral/core/tables/written-dates';
 import { localDateFormat } from '../../ui/local-date-format';
 import { bucketWidths, formatBucket, formatBucketWidth } from './number-buckets';
 
@@ -107,25 +94,21 @@ export function groupingOptions({ columns, rows }: DataTableData): GroupingOptio
 
 export function formatGroupLabel(
   value: unknown,
-  { type, currency, hasDayFirst, hasYears }: Omit<DataTableColumn, 'key' | 'label'>,
+  column: Omit<DataTableColumn, 'key' | 'label'>,
   granularity: string,
 ): string {
   if (isEmpty(value)) return '—';
-  if (type === 'boolean') return formatCellValue(value, type).text;
+  const { type, hasDayFirst } = column;
   if (type === 'date') {
     const date = toDate(value, hasDayFirst);
     const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
     return date && format ? format(date) : displayText(value);
   }
-  const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined || isCode(value) || (hasYears && granularity === 'exact'))
-    return displayText(value);
-  if (granularity !== 'exact')
-    return Number(granularity) > 0
-      ? formatBucket(number, Number(granularity), { type, currency, hasYears })
-      : String(number);
-  if (type === 'percent') return percentText(number);
-  return `${type === 'currency' ? currencySign(currency) : ''}${formatNumber(toExactNumber(value) ?? number)}`;
+  const width = isQuantityType(type) && !isCode(value) ? Number(granularity) : 0;
+  const number = width > 0 ? toNumber(value) : undefined;
+  return number === undefined
+    ? formatCellValue(value, type, column).text
+    : formatBucket(number, width, column);
 }
 
 /** Groups stand in the order of their first rows. Undefined when the table is not grouped. */

@@ -1,15 +1,6 @@
-import { isQuantityType } from '@ostral/core/tables/cell-format';
-import {
-  cellOf,
-  displayText,
-  hasDayFirst,
-  isEmpty,
-  isWrittenDay,
-  toDate,
-  toExactNumber,
-} from '@ostral/core/tables/cell-value';
-import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
-import { writesCommas } from '@ostral/core/text/csv-field';
+import { cellOf, displayText, isEmpty, toExactNumber } from '@ostral/core/tables/cell-value';
+import type { DataTableRow } from '@ostral/core/tables/data-table-spec';
+import { hasDayFirst, toClockTime, toDate } from '@ostral/core/tables/written-dates';
 
 export type SortDirection = 'asc' | 'desc';
 
@@ -27,15 +18,18 @@ function firstNumber(text: string): number {
   return minus ? -Number(number) : Number(number);
 }
 
-/** Writes the figures of a column alike: "1,234.50" as 1234.50, and so "1.234,50" where a comma begins the decimals. */
+/**
+ * Writes the figures of a column alike: "1,234.50" as 1234.50, and so "1.234,50". A point or comma before three digits parts
+ * thousands, unless one in the column begins decimals.
+ */
 function figureWriter(texts: string[]): (text: string) => string {
-  const isIn = (pattern: RegExp) => texts.some((text) => pattern.test(text));
-  const hasCommas = isIn(/\d,\d\d?(?!\d)/) || (!isIn(/\d\.\d\d?(?![.\d])/) && writesCommas());
-  const thousands = new RegExp(`(?<=\\d)[${hasCommas ? '.' : ','}'’\\s](?=\\d{3}(?!\\d))`, 'g');
-  return (text) => {
-    const figures = text.replace(thousands, '');
-    return hasCommas ? figures.replace(/(?<=\d),(?=\d)/g, '.') : figures;
-  };
+  function beginsDecimals(sign: string): boolean {
+    const decimals = new RegExp(String.raw`\d[${sign}](?!\d{3}(?!\d))\d|(?<!\d)0[${sign}]\d`);
+    return texts.some((text) => decimals.test(text));
+  }
+  const signs = ['.', ','].filter((sign) => !beginsDecimals(sign)).join('');
+  const thousands = new RegExp(String.raw`(?<=\d)[${signs}'’\s](?=\d{3}(?!\d))`, 'g');
+  return (text) => text.replace(thousands, '').replace(/(?<=\d),(?=\d)/g, '.');
 }
 
 export function nextSort(sort: TableSortState, key: string): TableSortState {
@@ -43,45 +37,26 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
   return sort.dir === 'asc' ? { key, dir: 'desc' } : { key };
 }
 
-const CLOCK_TIME =
-  /^\s*(\d{1,2})(?=:[0-5]\d(?!\d)|\s*[ap]\.?m\b)(?::(\d\d))?(?::([0-5]\d)(?!\d))?(?:\s*([ap])\.?m\b)?/i;
-
-/** In seconds. "9:30" and "2 PM" are times, and "9:30–13:00" counts from its start. */
-function toClockTime(value: unknown): number | undefined {
-  const [, hours, minutes = 0, seconds = 0, half] = CLOCK_TIME.exec(displayText(value)) ?? [];
-  if (hours === undefined) return undefined;
-  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
-  return hour * 3600 + Number(minutes) * 60 + Number(seconds);
-}
-
 const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
 
 /**
- * A stable sort by the cells' own values. Empty cells come last either way. Rows made from a CSV file hold their numbers as
- * texts, which count as numbers where all are, or in a column that shows them so. Dates such as "14.03.2026" and times
- * such as "9:30" sort by time, and so does "Mar 14, 2026" in a column of dates.
+ * A stable sort by what the cells say. Empty cells come last either way. Where all others
+ * are numbers, dates or times of day, these count, and else the figures with which each text begins.
  */
-export function sortRows(
-  rows: DataTableRow[],
-  { key, dir }: TableSortState,
-  columns: readonly DataTableColumn[] = [],
-): DataTableRow[] {
+export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
-  const type = columns.find((column) => column.key === key)?.type ?? 'text';
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
   const isDayFirst = hasDayFirst(cells);
-  const toTimestamp = (value: unknown) =>
-    type === 'date' || isWrittenDay(value) ? toDate(value, isDayFirst)?.getTime() : undefined;
-  const toCommonKind = [toTimestamp, toClockTime, toExactNumber].find((read) =>
+  const toTimestamp = (value: unknown) => toDate(value, isDayFirst)?.getTime();
+  const toCommonKind = [toExactNumber, toTimestamp, toClockTime].find((read) =>
     cells.every((value) => read(value) !== undefined),
   );
   const writeFigures = figureWriter(toCommonKind ? [] : cells.map(displayText));
   const readCell = (row: DataTableRow) => {
     const value = cellOf(row, key);
     if (toCommonKind) return toCommonKind(value);
-    const number = isQuantityType(type) ? toExactNumber(value) : undefined;
-    return number ?? (isNumber(value) ? value : writeFigures(displayText(value)));
+    return isNumber(value) ? value : writeFigures(displayText(value));
   };
   const sortKeys = new Map(
     rows.map((row) => {

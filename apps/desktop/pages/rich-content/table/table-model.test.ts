@@ -79,7 +79,8 @@ test('a column names its own currency, and shows cents throughout if an amount h
   const fromFile = resolveDataTable(parseDataTableSpec(`{${columns}, "src": "a.json"}`), table);
   expect(shown(fromFile!)).toEqual(shown(table));
   const column = table.columns[0]!;
-  expect(formatGroupLabel(2000.5, column, '1000')).toBe('€2K–€3K');
+  const headings = ['exact', '1000'].map((width) => formatGroupLabel(2000.5, column, width));
+  expect(headings).toEqual(['€2,000.50', '€2K–€3K']);
 });
 
 test('years are written as such, also in a workbook and above their groups', () => {
@@ -113,7 +114,7 @@ test('long ids stay exact on the screen and in copies', () => {
 test('numbers that the data holds as texts sort and export as numbers where they show as such', () => {
   const column: DataTableColumn = { key: 'value', label: 'Value', type: 'currency' };
   const rows = rowsOf(['900', '1200.50', '0042', 'n/a']);
-  const sorted = sortRows(rows, { key: 'value', dir: 'asc' }, [column]);
+  const sorted = sortRows(rows, { key: 'value', dir: 'asc' });
   expect(sorted).toEqual(rowsOf(['0042', '900', '1200.50', 'n/a']));
   const sheet = read(buildXlsx([column], rows)).Sheets.Sheet1 ?? {};
   expect([sheet.A2.v, sheet.A3.v, sheet.A4.v, sheet.A5.v]).toEqual([900, 1200.5, '0042', 'n/a']);
@@ -146,9 +147,9 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
 });
 
 test('a workbook counts the days and moments of a date column, and leaves other dates as they are written', () => {
-  const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date' };
-  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24Z', 'Q4', 2026];
-  const written = ['2026-12-31', '3.1.2027', '31.12.2026, 18:00', '2026-12-31 18:00:00', ...others];
+  const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date', hasDayFirst: true };
+  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24Z', 'Q4', 'from 1/4/2027', 2026];
+  const written = ['31/12/2026', '3.1.2027', '31.12.2026, 18:00', '2026-12-31 18:00:00', ...others];
   const sheet =
     read(buildXlsx([column], rowsOf(written)), { UTC: true, cellDates: true }).Sheets.Sheet1 ?? {};
   const moment = '2026-12-31T18:00Z';
@@ -168,8 +169,7 @@ test("an amount leaves the table without the computer's rounding", () => {
 });
 
 test('sorts dates by time in whichever way they are written, and by their texts where one is none', () => {
-  const column: DataTableColumn = { key: 'value', label: 'Value', type: 'date' };
-  const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' }, [column]);
+  const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' });
   expect(sort(['Mar 14, 2026', null, 'Apr 2, 2026'])).toEqual(rowsOf(['Mar 14, 2026', 'Apr 2, 2026', null]));
   const german = ['31.12.2025', '3.1.2026', '05.02.2026 14:30', '01.04.2026'];
   expect(sort(german.toReversed())).toEqual(rowsOf(german));
@@ -180,12 +180,14 @@ test('tells from the other dates of a column whether the day comes first', () =>
   const columns = [{ key: 'value', type: 'date' }];
   const monthsOf = (values: string[]) => {
     const table = parseDataTableSpec(JSON.stringify({ columns, rows: rowsOf(values) }))!;
-    const sorted = sortRows(table.rows, { key: 'value', dir: 'asc' }, table.columns);
+    const sorted = sortRows(table.rows, { key: 'value', dir: 'asc' });
     return sorted.map(({ value }) => formatGroupLabel(value, table.columns[0]!, 'month'));
   };
   expect(monthsOf(['03/04/2026', '14/03/2026'])).toEqual(['March 2026', 'April 2026']);
   expect(monthsOf(['04/01/26', '03/14/26'])).toEqual(['March 2026', 'April 2026']);
   expect(monthsOf(['03.04.26', '14.03.26'])).toEqual(['March 2026', 'April 2026']);
+  expect(monthsOf(['Mai 2026', 'Dezember 2025'])).toEqual(['December 2025', 'May 2026']);
+  expect(monthsOf(['KW 12', 'KW 9'])).toEqual(['KW 9', 'KW 12']);
 });
 
 test.each([
@@ -205,8 +207,18 @@ test.each([
   [['1.9.3', '1.10.2', '2.0.1']],
   [['-$1,200.00', '$9.25', '$850.00', '$1,234.50', 'n/a']],
   [['-12,50 €', '9,25 €', '850,00 €', '1.234 €', '12.000,00 €']],
+  [['850 €', '1.234 €', '12.500 €']],
+  [['$850', '$1,234']],
+  [['0,750 kg', '1,250 kg', '2 kg']],
   [['CHF 850.00', "CHF 1'234.50"]],
   [['31.12.2025', '03.04.2026', '01.05.2026']],
+  [['Mi 30.09.2026', 'Fr., 02.10.2026, 9:30 Uhr', 'Fr., 02.10.2026, 14:30 Uhr']],
+  [['Nov. 2025', 'Januar 2026', 'Mai 2026']],
+  [['11/2025', '01/2026']],
+  [['14-Dec-25', '3-Jan-26']],
+  [['14. März', '1. April']],
+  [['2026-0412', '2026-0501', '2027-0107']],
+  [['Set of 4', 'Set of 12']],
   [['14. März 2026', '1. April 2026', 'Sa., 2. Mai 2026']],
   [['Mar 14, 2026', 'Apr 2, 2026', '4 juin 2026', '3 de julio de 2026 9:30']],
 ])('sorts the texts %j by their figures', (values) => {

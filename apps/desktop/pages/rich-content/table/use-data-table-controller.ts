@@ -13,7 +13,7 @@ export function useDataTableController(data: DataTableData) {
   const [group, setGroup] = useState(UNGROUPED);
   const { key, granularity } = group;
 
-  const processedRows = useMemo(() => sortRows(data.rows, sort, data.columns), [data, sort]);
+  const processedRows = useMemo(() => sortRows(data.rows, sort), [data, sort]);
   const granularityOptions = useMemo(() => groupingOptions(data), [data]);
   const groupedData = useMemo(
     () => groupRows(data, processedRows, { key, granularity }),

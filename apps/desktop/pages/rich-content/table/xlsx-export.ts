@@ -2,6 +2,7 @@ import { badgeTone, coinDecimals, formatCellValue, moneyDecimals } from '@ostral
 import { cellOf, displayText, isEmpty, toNumber, toTruth } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { exportedValue, workbookValue } from '@ostral/core/tables/workbook-value';
+import { withYearFirst } from '@ostral/core/tables/written-dates';
 import { escapeXml } from '@ostral/core/text/escape-markup';
 import { strToU8, zipSync } from 'fflate';
 import { columnLetters } from './column-letters';
@@ -81,7 +82,6 @@ function cellXml(reference: string, style: number, content: string | number): st
     : `${start} t="inlineStr"><is><t xml:space="preserve">${xmlEscape(fitCell(content))}</t></is></c>`;
 }
 
-const DOTTED_DAY = /^(\d\d?)\.(\d\d?)\.(\d{4})/;
 const WRITTEN_MOMENT =
   /^([12]\d{3})-(\d\d?)-(\d\d?)(?:[T ,]+([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d)(?:\.\d+)?)?)?$/;
 /** Day 0 of a spreadsheet's calendar, which takes 1900 for a leap year. */
@@ -89,8 +89,11 @@ const DAY_ZERO = Date.UTC(1899, 11, 30);
 const FIRST_SOUND_DAY = 61;
 
 /** As the spreadsheet counts days: a text would be left out, without a word, of the sums for a month. */
-function dayNumber(value: unknown): number | undefined {
-  const written = displayText(value).trim().replace(DOTTED_DAY, '$3-$2-$1');
+function dayNumber(value: unknown, { hasDayFirst }: DataTableColumn): number | undefined {
+  // With words in front, as in "from 1/4/2027", it is no more than a text.
+  const written = displayText(value)
+    .trim()
+    .replace(/^\d.*/s, (day) => withYearFirst(day, hasDayFirst));
   const parts = WRITTEN_MOMENT.exec(written)?.slice(1);
   const [year = 0, month = 0, day, hours, minutes, seconds] = parts?.map((part = '0') => Number(part)) ?? [];
   const time = Date.UTC(year, month - 1, day, hours, minutes, seconds);
@@ -122,7 +125,7 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
       const value = exportedValue(column, row);
       if (isEmpty(value)) return '';
       const reference = `${columnLetters(index)}${position + 2}`;
-      const day = column.type === 'date' ? dayNumber(value) : undefined;
+      const day = column.type === 'date' ? dayNumber(value, column) : undefined;
       if (day !== undefined)
         return cellXml(reference, Number.isInteger(day) ? XLSX_STYLE.DAY : XLSX_STYLE.MOMENT, day);
       return cellXml(reference, xlsxCellStyle(column, index, value), workbookValue(column, value));
