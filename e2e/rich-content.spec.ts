@@ -401,6 +401,10 @@ test('a copied table or chart holds in a workbook what it shows: codes as texts 
   await expect.poll(copiedCells).toEqual([...cells, '"size"', '"sold"', ...figures]);
   expect(await table.innerHTML()).toBe(drawn);
 
+  await answer.getByText('6-8').evaluate((name) => getSelection()?.selectAllChildren(name));
+  await page.keyboard.press('ControlOrMeta+c');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('6-8');
+
   await page.getByRole('button', { name: 'Copy response' }).click();
   await page.getByRole('button', { name: 'Copied' }).waitFor();
   expect(await copiedCells()).toEqual([...cells, ...figures]);

@@ -15,14 +15,18 @@ const MarkdownChartRenderer = lazy(() => import('./markdown-chart-renderer'));
 
 function Chart({ code, spec, height }: { code: string; spec: ChartSpec; height: number }) {
   const box = useRef<HTMLDivElement>(null);
-  // A text has only the figures at its axes, which are none of its own.
+  // A text has only the figures at its axes, which are none of its own. Words from within a chart are copied as they are.
   useEffect(() => {
     return drawWhileCopied((selected) => {
       const chart = box.current;
-      const figures = chart && selected.intersectsNode(chart) && readBlockTable('chart', code);
+      const isSelected =
+        chart && selected.intersectsNode(chart) && !chart.contains(selected.commonAncestorContainer);
+      const figures = isSelected && readBlockTable('chart', code);
       if (!figures) return () => undefined;
       const table = drawCopiedTable(figures);
-      chart.before(table);
+      // Where the selection holds it.
+      if (chart.contains(selected.startContainer)) chart.after(table);
+      else chart.before(table);
       chart.hidden = true;
       return () => {
         table.remove();
