@@ -1,4 +1,4 @@
-import { displayText, isCode, isEmpty, toExactNumber, toNumber, toTruth } from './cell-value';
+import { displayText, isEmpty, toExactNumber, toNumber, toTruth } from './cell-value';
 import type { Alignment, ColumnType, DataTableColumn } from './data-table-spec';
 
 export type CellTone = 'plain' | 'muted' | 'success' | 'destructive';
@@ -104,8 +104,7 @@ export function formatCellValue(cell: unknown, type: ColumnType, column?: Figure
   if (truth !== undefined) return truth ? { text: 'Yes', tone: 'success' } : { text: 'No', tone: 'muted' };
   if (type === 'badge') return { text: displayText(value), tone: badgeTone(value), pill: true };
   const number = isQuantityType(type) ? toNumber(value) : undefined;
-  if (number === undefined || isCode(value) || column?.hasYears)
-    return { text: displayText(value), tone: 'plain' };
+  if (number === undefined || column?.hasYears) return { text: displayText(value), tone: 'plain' };
   if (type === 'percent') return formatPercent(number);
   const exact = toExactNumber(value) ?? number;
   const text = type === 'currency' ? formatMoney(exact, column) : formatNumber(exact);

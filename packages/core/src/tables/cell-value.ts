@@ -28,9 +28,6 @@ export function toExactNumber(value: unknown): number | bigint | undefined {
   return isLong && number !== undefined ? BigInt(String(value)) : number;
 }
 
-/** A text such as "0042" is an article or a telephone number. */
-export const isCode = (value: unknown) => typeof value === 'string' && /^\s*0\d/.test(value);
-
 /** Undefined for any other word, such as "nein", which can say either. */
 export function toTruth(value: unknown): boolean | undefined {
   if (typeof value !== 'string') return Boolean(value);

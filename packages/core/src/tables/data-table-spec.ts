@@ -64,6 +64,9 @@ function readColumn(entry: unknown): DataTableColumn | undefined {
   };
 }
 
+/** A column with a text such as "01067" has postcodes, articles or telephone numbers, and no quantities. */
+const isCode = (value: unknown) => typeof value === 'string' && /^\s*0\d/.test(value);
+
 function isYear(value: unknown): boolean {
   const number = toNumber(value);
   return number === undefined ? isEmpty(value) : number % 1 === 0 && number >= 1900 && number <= 2100;
@@ -71,11 +74,17 @@ function isYear(value: unknown): boolean {
 
 /** With what only all of its cells together tell. */
 function fitToRows(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
-  const { key, type } = column;
-  if (type === 'date') return { ...column, hasDayFirst: hasDayFirst(rows.map((row) => cellOf(row, key))) };
-  if (type === 'number') return { ...column, hasYears: rows.every((row) => isYear(cellOf(row, key))) };
-  if (type !== 'currency') return column;
-  return { ...column, hasCents: rows.some((row) => (toNumber(cellOf(row, key)) ?? 0) % 1 !== 0) };
+  const cells = rows.map((row) => cellOf(row, column.key));
+  switch (column.type) {
+    case 'date':
+      return { ...column, hasDayFirst: hasDayFirst(cells) };
+    case 'number':
+      return cells.some(isCode) ? { ...column, type: 'text' } : { ...column, hasYears: cells.every(isYear) };
+    case 'currency':
+      return { ...column, hasCents: cells.some((cell) => (toNumber(cell) ?? 0) % 1 !== 0) };
+    default:
+      return column;
+  }
 }
 
 /** Undefined when a row or a column is malformed: leaving it out would hide data without a word. */

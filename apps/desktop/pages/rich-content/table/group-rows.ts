@@ -1,5 +1,5 @@
 import { formatCellValue, isQuantityType } from '@ostral/core/tables/cell-format';
-import { cellOf, displayText, isCode, isEmpty, toNumber } from '@ostral/core/tables/cell-value';
+import { cellOf, displayText, isEmpty, toNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableColumn, DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { toDate } from '@ostral/core/tables/written-dates';
 import { localDateFormat } from '../../ui/local-date-format';
@@ -104,7 +104,7 @@ export function formatGroupLabel(
     const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
     return date && format ? format(date) : displayText(value);
   }
-  const width = isQuantityType(type) && !isCode(value) ? Number(granularity) : 0;
+  const width = isQuantityType(type) ? Number(granularity) : 0;
   const number = width > 0 ? toNumber(value) : undefined;
   return number === undefined
     ? formatCellValue(value, type, column).text

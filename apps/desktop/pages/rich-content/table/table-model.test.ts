@@ -55,7 +55,6 @@ test.each<[ColumnType, unknown, string]>([
   ['boolean', '0', 'No'],
   ['boolean', 'yes', 'Yes'],
   ['boolean', 'nein', 'nein'],
-  ['number', '01067', '01067'],
   ['number', '0.5', '0.5'],
   ['text', [1, { city: 'Porto', toString: 1 }], '1,{ "city": "Porto", "toString": 1 }'],
 ])('shows the %s cell %j as %s', (type, value, text) => {
@@ -83,7 +82,7 @@ test('a column names its own currency, and shows cents throughout if an amount h
   expect(headings).toEqual(['€2,000.50', '€2K–€3K']);
 });
 
-test('years are written as such, also in a workbook and above their groups', () => {
+test('years and postcodes are written as such, also in a workbook and above their groups', () => {
   const listOf = (figures: unknown[]) =>
     parseDataTableSpec(
       JSON.stringify({ columns: [{ key: 'value', type: 'number' }], rows: rowsOf(figures) }),
@@ -95,6 +94,8 @@ test('years are written as such, also in a workbook and above their groups', () 
   expect(read(buildXlsx(columns, rows)).Sheets.Sheet1?.A2.w).toBe('2025');
   const amounts = listOf([2025, 850]);
   expect(tableToMarkdown(amounts.columns, amounts.rows)).toContain('2,025');
+  const postcodes = listOf(['01067', '80331', 10115]);
+  expect(tableToMarkdown(postcodes.columns, postcodes.rows)).toMatch(/01067 \|\n\| 80331 \|\n\| 10115 \|$/);
 });
 
 test('long ids stay exact on the screen and in copies', () => {
