@@ -1,6 +1,7 @@
 import type { Parent } from 'mdast';
 
-const FRONT_MATTER = /^---[ \t]*\r?\n((?:\w[\w-]*:.*\r?\n|[ \t#-].*\r?\n)+?)---[ \t]*(?:\r?\n|$)/;
+const FRONT_MATTER =
+  /^---[ \t]*\r?\n(\w[\w-]*:.*\r?\n(?:(?:\w[\w-]*:|[ \t#-]).*\r?\n)*?)---[ \t]*(?:\r?\n|$)/;
 
 /** What a note or a workflow says of itself on its first lines. Markdown would make one long heading of them. */
 export function withFrontMatter() {

@@ -33,7 +33,8 @@ test('shows what a note says of itself line by line, and no rule as such', () =>
   const note = draw('---\ntitle: May\ntags:\n  - rent\n---\n# Rent\n\nDue.\n\n---\n\nSee: June');
   expect(note.querySelector('code')?.textContent).toBe('title: May\ntags:\n  - rent');
   expect([...note.querySelectorAll('h1, h2')].map(({ textContent }) => textContent)).toEqual(['Rent']);
-  expect(draw('---\n\nDue: May\n\n---').querySelector('code')).toBeNull();
+  for (const ruled of ['---\n\nDue: May\n\n---', '---\n# Rent\n---'])
+    expect(draw(ruled).querySelector('code')).toBeNull();
 });
 
 test('keeps harmless HTML without its styles, classes and handlers', () => {
