@@ -19,6 +19,10 @@ export interface PreparedImage extends ImageFile {
   reencodedFrom?: Size & { pageCount: number };
 }
 
+/** What the agent's tool shows, going by the ending. Chrome on Windows saves photos as .jfif, and sites have .avif. */
+const SHOWN_FORMATS = new Set(['jpeg', 'png', 'gif', 'webp', 'svg']);
+const SHOWN_NAME = /\.(?:jpe?g|png|gif|webp|svg)$/i;
+
 const { MAX_SIZE, MAX_DIMENSION, OPTIMAL_EDGE, JPEG_QUALITY_HIGH, JPEG_QUALITY_FALLBACK } = IMAGE_LIMITS;
 
 function replaceExtension(name: string, extension: string): string {
@@ -39,10 +43,10 @@ function scaleToFit({ width, height }: Size): Size | undefined {
   return { width: fit(width), height: fit(height) };
 }
 
-async function readSize(image: Sharp): Promise<Size & { pageCount: number }> {
+async function readSize(image: Sharp): Promise<Size & { format: string; pageCount: number }> {
   const { autoOrient, format, pages = 1 } = await image.metadata();
   // The frames of an animation are no pages.
-  return { ...autoOrient, pageCount: format === 'tiff' ? pages : 1 };
+  return { ...autoOrient, format, pageCount: format === 'tiff' ? pages : 1 };
 }
 
 async function encodeJpeg(image: Sharp, name: string, quality: number): Promise<ImageFile> {
@@ -54,10 +58,10 @@ async function encodeJpeg(image: Sharp, name: string, quality: number): Promise<
 async function encodeAtBest(
   image: Sharp,
   { mimeType, name }: ImageFile,
-  isFitted: boolean,
+  isLossless: boolean,
 ): Promise<ImageFile | undefined> {
   if (/^image\/jpe?g$/i.test(mimeType)) return encodeJpeg(image, name, JPEG_QUALITY_HIGH);
-  if (!isFitted) return undefined;
+  if (!isLossless) return undefined;
   return {
     buffer: await image.clone().png().toBuffer(),
     mimeType: 'image/png',
@@ -76,16 +80,18 @@ export async function prepareImageAttachmentForStorage(
   const { default: sharp } = await import('sharp');
   // Encoding drops the orientation tag, so the pixels are turned instead.
   const image = sharp(file.buffer, { autoOrient: true, failOn: 'none' });
-  const size = await readSize(image).catch((cause) => {
+  const { format, ...size } = await readSize(image).catch((cause) => {
     throw new Error('Could not decode image. Please use a supported image format.', { cause });
   });
   if (!(size.width > 0 && size.height > 0))
     throw new Error('Could not read image dimensions. Please use a supported image format.');
 
   const target = scaleToFit(size);
-  if (!target && file.buffer.length <= MAX_SIZE) return file;
+  const isShown = SHOWN_FORMATS.has(format);
+  if (!target && isShown && file.buffer.length <= MAX_SIZE)
+    return SHOWN_NAME.test(file.name) ? file : { ...file, name: replaceExtension(file.name, `.${format}`) };
   if (target) image.resize({ ...target, fit: 'fill' });
-  const best = await encodeAtBest(image, file, target !== undefined);
+  const best = await encodeAtBest(image, file, target !== undefined || !isShown);
   const encoded =
     best && best.buffer.length <= MAX_SIZE ? best : await encodeJpeg(image, file.name, JPEG_QUALITY_FALLBACK);
   if (encoded.buffer.length > MAX_SIZE) {

@@ -70,6 +70,13 @@ test.each([
     { format: 'jpeg', width: 1500 },
     true,
   ],
+  [
+    'a small picture in a format that the agent cannot see becomes a PNG',
+    () => canvas(100, 80).avif(),
+    'image/avif',
+    { format: 'png', width: 100 },
+    true,
+  ],
   ['a small picture is kept', () => canvas(100, 80).png(), 'image/png', { format: 'png', width: 100 }, false],
 ])('%s', async (_name, draw, mimeType, expected, wasResized) => {
   const stored = await store('image', 'photo', await draw().toBuffer(), { mimeType });
@@ -89,6 +96,12 @@ test('a HEIC photo is recognised by its bytes and stored as JPEG', async () => {
     ref: `attachments/${stored.id}_IMG_1.jpg`,
   });
   expect(await sharp(stored.storedPath).metadata()).toMatchObject({ format: 'jpeg', width: 64 });
+});
+
+test('a small photo gets an ending by which the agent takes it for a picture', async () => {
+  const photo = await canvas(100, 80).jpeg().toBuffer();
+  const stored = await store('image', 'Seal.jfif', photo, { mimeType: 'image/jpeg' });
+  expect(stored).toMatchObject({ name: 'Seal.jfif', ref: `attachments/${stored.id}_Seal.jpeg` });
 });
 
 test.each([
