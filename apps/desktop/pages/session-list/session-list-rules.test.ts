@@ -111,7 +111,10 @@ test('an archived automation comes back with the next run that has something to 
   const listed = (kind: 'allSessions' | 'archived') =>
     idsOf(listedSessions(runs, 'w', { hasTasks: true }).filter((row) => matchesSessionFilter(row, { kind })));
   expect([listed('allSessions'), listed('archived')]).toEqual(['', 'a']);
-  runs.push(session('c', { triggeredBy, lastMessageAt: 3, preview: 'Anna waits until noon.' }));
+  const latest = session('c', { triggeredBy, lastMessageAt: 3, preview: 'Anna waits until noon.' });
+  runs.push({ ...latest, preview: 'Look at the mail', sessionState: 'processing' });
+  expect([listed('allSessions'), listed('archived')]).toEqual(['', 'a']);
+  runs[2] = latest;
   expect([listed('allSessions'), listed('archived')]).toEqual(['c', '']);
 });
 

@@ -42,15 +42,13 @@ export function groupAutomationRuns(
     .flatMap(([automationId, runs]) => {
       const archived = runs.sort(compareRuns).find(({ isArchived }) => isArchived);
       const listed = runs.filter(({ isArchived }) => !isArchived);
+      const waiting = listed.find(({ isWaitingForUser }) => isWaitingForUser);
       const worthwhile = listed.filter((run) => !isNothingNew(runResult(run)));
-      const active = worthwhile.length > 0 || !archived ? listed : [];
-      const latest = worthwhile[0] ?? active[0] ?? archived;
-      if (!automationId || !latest) return [];
       const news = worthwhile.find(({ sessionState }) => sessionState === 'idle');
-      const shown =
-        active.find(({ isWaitingForUser }) => isWaitingForUser) ??
-        (news?.hasUnread ? news : active.find(({ id }) => id === openId)) ??
-        latest;
+      const active = waiting || news || !archived ? listed : [];
+      const latest = active.find((run) => worthwhile.includes(run)) ?? active[0] ?? archived;
+      if (!automationId || !latest) return [];
+      const shown = waiting ?? (news?.hasUnread ? news : active.find(({ id }) => id === openId)) ?? latest;
       const hasUnread = active.some((run) => run.hasUnread);
       return {
         automationId,
