@@ -538,6 +538,10 @@ test.each([
       useDataStore.setState({ integrations: [{ ...APP, id: slug, connectedAccounts: accounts.slice(1) }] }),
     );
     expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(`From${second}`);
+
+    // Once the app is disconnected, nobody can say which it was.
+    act(() => useDataStore.setState({ integrations: [{ ...APP, id: slug }] }));
+    expect(screen.getByRole('region', { name: / card$/ }).textContent).not.toContain('From');
   },
 );
 

@@ -26,5 +26,5 @@ export function useAccountOptions(accountSlug: AccountSlug) {
   });
   return options.some(({ value }) => value === accountSlug)
     ? options
-    : [{ value: accountSlug, label: accountSlug, disconnected: true }, ...options];
+    : [{ value: accountSlug, label: options.length > 0 ? accountSlug : '', disconnected: true }, ...options];
 }
