@@ -21,7 +21,7 @@ export interface PreparedImage extends ImageFile {
 
 /** What the agent's tool shows, going by the ending. Chrome on Windows saves photos as .jfif, and sites have .avif. */
 const SHOWN_FORMATS = new Set(['jpeg', 'png', 'gif', 'webp', 'svg']);
-const SHOWN_NAME = /\.(?:jpe?g|png|gif|webp|svg)$/i;
+export const SHOWN_NAME = /\.(?:jpe?g|png|gif|webp|svg)$/i;
 
 const { MAX_SIZE, MAX_DIMENSION, OPTIMAL_EDGE, JPEG_QUALITY_HIGH, JPEG_QUALITY_FALLBACK } = IMAGE_LIMITS;
 

@@ -35,14 +35,17 @@ export function toStoreAttachmentError(cause: unknown): Error {
   return new Error(message.startsWith(FAILURE_PREFIX) ? message : `${FAILURE_PREFIX} ${message}`, { cause });
 }
 
+const prepareImage = (app: RunningBuild, buffer: Buffer, name: string, mimeType = '') =>
+  prepareImageAttachmentForStorage({ buffer, mimeType, name }, (bytes) =>
+    runInAttachmentWorker(app, 'heicToJpeg', { bytes, name }),
+  );
+
 async function prepareImagePayload(
   app: RunningBuild,
   buffer: Buffer,
   { name, mimeType, size }: IncomingAttachment,
 ): Promise<Payload> {
-  const image = await prepareImageAttachmentForStorage({ buffer, mimeType, name }, (bytes) =>
-    runInAttachmentWorker(app, 'heicToJpeg', { bytes, name }),
-  );
+  const image = await prepareImage(app, buffer, name, mimeType);
   const payload = {
     content: image.buffer,
     fileName: image.name,
@@ -99,8 +102,10 @@ export async function storeReadableVersion(
   bytes: Buffer,
   store: (content: Uint8Array, ending: string) => Promise<string>,
 ): Promise<Pick<StoredAttachment, 'markdownPath' | 'unreadable'>> {
-  if (type === 'image' || isReadable(type, bytes)) return {};
+  if (isReadable(type, bytes)) return {};
   try {
+    if (type === 'image')
+      return { markdownPath: await store((await prepareImage(app, bytes, name)).buffer, '.jpg') };
     const version = await runInAttachmentWorker(app, 'makeReadableVersion', { bytes, name });
     if (!version || 'unreadable' in version) return version ?? {};
     return { markdownPath: await store(version.content, version.ending) };
@@ -138,7 +143,8 @@ export async function storeAttachmentToDisk(
       ...(isAbsolute(originalPath) && { originalPath, modifiedAt }),
       wasResized: described.originalSize !== undefined,
     };
-    if (typeof content === 'string') return stored;
+    // A picture is by now one that the agent sees.
+    if (typeof content === 'string' || type === 'image') return stored;
     const version = await storeReadableVersion(app, attachment, content, async (text, ending) => {
       const written = await writeAttachmentFile(session, storedName + ending, text);
       return unwrapSessionFile('store the readable version', written).path;

@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { basename, dirname } from 'node:path';
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getErrorCode } from '@ostral/core/errors/error-code';
+import { getFileType } from '@ostral/core/files/file-type';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { timeOfChange } from '@ostral/core/text/time-of-change';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
@@ -175,7 +176,10 @@ export async function describeChangedFiles(
   if (changed.length > 0) {
     const files = await Promise.all(
       changed.slice(0, MAX_NAMED).map(async (file) => {
-        const version = await describeReadableVersion(services.build, session, file);
+        // Dozens of new photos would take minutes. The agent gets those that it reads.
+        const version =
+          getFileType(file.path) !== 'image' &&
+          (await describeReadableVersion(services.build, session, file));
         return describe(
           file.path,
           `now dated ${timeOfChange(file.changedAt)}`,

@@ -89,6 +89,20 @@ test("the agent is led from a contract or an older list that it finds to its wor
   expect(answer()).toContain('Müller;Möller;5 €');
 });
 
+test('the agent sees a photo of an iPhone that it finds', async () => {
+  const { app, send } = await startWithLetter((folder) => buildHelperScript('attachment-worker', folder));
+  const photo = join(tempDir(), 'IMG_1.HEIC');
+  copyFileSync(join(import.meta.dirname, '../../attachments/red-64x48.fixture.heic'), photo);
+  const answer = () => JSON.stringify(app.model.turns.at(-1)?.body.messages.at(-1));
+  app.model.script(
+    toolUse('Read', { file_path: photo }),
+    () => toolUse('Read', { file_path: versionIn(answer()) }),
+    'Done.',
+  );
+  await send('What is on it?');
+  expect(answer()).toContain('"media_type":"image/jpeg"');
+});
+
 test('a message does not wait for the words of a large document, and says where they will be', async () => {
   const { save, send } = await startWithLetter((folder) => {
     mkdirSync(folder);

@@ -8,13 +8,15 @@ import { getFileType } from '@ostral/core/files/file-type';
 import { toStorableFileName } from '@ostral/core/files/storable-file-name';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { UNREADABLE_REASONS } from '@ostral/core/transcript/unreadable-reason';
+import { SHOWN_NAME } from '../../attachments/prepare-image';
 import { storeReadableVersion } from '../../attachments/store-attachment';
 import type { RunningBuild } from '../../runtime/runtime-paths';
 import type { SessionInstance } from '../session-instance';
 import { ownFolderOf, placeOfVersion, READABLE_VERSIONS } from './known-files';
 
-/** How long a message waits for them. The others are made while the agent begins. */
+/** How long a message waits for them, and the agent for that of a file which it reads. The others are made meanwhile. */
 const PATIENCE_MS = 1000;
+export const READER_PATIENCE_MS = 10_000;
 /** Each can take much memory. */
 const someAtOnce = createLimit(4);
 /** A share that is out of reach would hold all the threads that read files. */
@@ -39,13 +41,14 @@ const versionPath = (session: SessionInstance, { path, changedAt }: ChangedFile)
     ownFolderOf(session),
     READABLE_VERSIONS,
     placeOfVersion(path, changedAt),
-    `${toStorableFileName(basename(path))}.md`,
+    `${toStorableFileName(basename(path))}.${getFileType(path) === 'image' ? 'jpg' : 'md'}`,
   );
 
 async function makeVersion(app: RunningBuild, session: SessionInstance, file: ChangedFile): Promise<string> {
   const type = getFileType(file.path);
-  // The agent reads a picture itself, and a long log in parts.
-  if (type === 'image' || (type !== 'office' && file.bytes > FILE_ATTACHMENT_LIMITS.MAX_FILE_SIZE)) return '';
+  // The agent reads most pictures itself, and a long log in parts.
+  const isLong = type !== 'office' && file.bytes > FILE_ATTACHMENT_LIMITS.MAX_FILE_SIZE;
+  if (isLong || SHOWN_NAME.test(file.path)) return '';
   const version = versionPath(session, file);
   const folder = dirname(version);
   await rm(dirname(folder), { recursive: true, force: true });
@@ -70,6 +73,7 @@ export async function describeReadableVersion(
   app: RunningBuild,
   session: SessionInstance,
   file: ChangedFile,
+  patienceMs = PATIENCE_MS,
 ): Promise<string> {
   const { path, changedAt } = file;
   const known = notes.get(session) ?? new Map<string, Note>();
@@ -83,9 +87,9 @@ export async function describeReadableVersion(
     note = { changedAt, text };
     known.set(path, note);
   }
-  const text = await withDeadline(note.text, PATIENCE_MS);
+  const text = await withDeadline(note.text, patienceMs);
   if (text !== undefined) return text;
-  return getFileType(path) === 'office'
+  return ['office', 'image'].includes(getFileType(path))
     ? `readable version, within a minute: ${quoteName(versionPath(session, file))}`
     : '';
 }

@@ -33,7 +33,7 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
 import { fileGuardOf } from './former-versions';
-import { describeReadableVersion } from './readable-versions';
+import { describeReadableVersion, READER_PATIENCE_MS } from './readable-versions';
 
 interface AgentRequest {
   forceCredentialRefresh: boolean;
@@ -111,7 +111,7 @@ function buildAgentInput(
       const found = await stat(path).catch(() => undefined);
       if (!found?.isFile()) return undefined;
       const { mtimeMs: changedAt, size: bytes } = found;
-      return describeReadableVersion(services.build, session, { path, changedAt, bytes });
+      return describeReadableVersion(services.build, session, { path, changedAt, bytes }, READER_PATIENCE_MS);
     },
     takePdfPages: (bytes, range) =>
       runInAttachmentWorker(services.build, 'takePdfPages', { bytes, name: '', range }),
