@@ -135,6 +135,12 @@ test.each<
   ['utf-16.csv', 'text', Buffer.from(`\ufeff${csv}`, 'utf16le'), { text: csv }],
   ["a bank's list.xls", 'office', Buffer.from(csv, 'latin1'), { text: csv }],
   [
+    'offer.msg',
+    'text',
+    write(utils.book_new(utils.aoa_to_sheet([[1]])), { type: 'buffer', bookType: 'biff8' }),
+    { unreadable: 'failed', conversionFailed: true },
+  ],
+  [
     'letter.odt',
     'text',
     zip({ mimetype: 'application/vnd.oasis.opendocument.text' }),

@@ -25,8 +25,8 @@ interface Payload extends Pick<StoredAttachment, 'mimeType' | 'size' | 'original
 }
 
 const FAILURE_PREFIX = 'Failed to store attachment:';
-/** Formats of office programs that there is no reader for. */
-const UNCONVERTED_DOCUMENTS = new Set(['odt', 'odp', 'pages', 'numbers', 'key']);
+/** Formats of office programs that there is no reader for. Outlook saves mails as .msg. */
+const UNCONVERTED_DOCUMENTS = new Set(['odt', 'odp', 'pages', 'numbers', 'key', 'msg']);
 const SIZE_TOLERANCE_BYTES = 100;
 
 /** The error for the page, with its prefix standing once. */
