@@ -7,7 +7,9 @@ import { useComposerInlineMenus } from './use-composer-inline-menus';
 test.each([
   ['#urgent', true],
   ['Post it in #general', false],
-])('after %j, Enter adds a label: %s', (input, isOffered) => {
+  ['Do exercise #5', false],
+  ['Do exercise #5a', true],
+])('after %j, Enter chooses or adds a label: %s', (input, isOffered) => {
   const inputRef = createRef<RichInputHandle>();
   inputRef.current = { getCaretRect: () => new DOMRect() } as RichInputHandle;
   const ignore = vi.fn();
@@ -16,7 +18,7 @@ test.each([
       inputRef,
       input,
       appItems: [],
-      labels: [{ id: 'tax', name: 'Tax', icon: 'tag' }],
+      labels: [{ id: '5a', name: '5a', icon: 'tag' }],
       skills: [],
       editInput: ignore,
       onBadgeCreated: ignore,

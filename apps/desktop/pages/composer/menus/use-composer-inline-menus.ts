@@ -96,10 +96,10 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
       const rows = matches.map((skill) => workflowRow(skill, () => insert(`/${skill.slug}`)));
       return rows.length > 0 ? { label: 'Workflows', rows } : undefined;
     }
-    // The Enter that sends "see #12" must not take the number for a new label, nor "#1" for the label "P1".
+    // The Enter that sends "see #12" must not take the number for a new label, nor "#5" for the label "5a".
     const isNumber = /^\d+$/.test(filter);
     const rows = filterNamedItems(labels, ({ name }) => name, filter)
-      .filter(({ name }) => !isNumber || name.startsWith(filter))
+      .filter(({ name }) => !isNumber || name === filter)
       .map((label) =>
         labelRow(label, label.id === currentLabel, () => {
           removeTrigger();
