@@ -98,7 +98,6 @@ export function fileOfCall(session: SessionInstance, name: string, input: ToolUs
 
 export function listKnownFiles(session: SessionInstance): KnownFiles {
   const sessionPath = ownFolderOf(session);
-  const engineCwd = engineFolderOf(session);
 
   /** The rows of a chat that was moved, or restored from a backup, name its former folder until it has its first answer. */
   const inOwnFolder = (path: string): string => {
@@ -133,10 +132,12 @@ export function listKnownFiles(session: SessionInstance): KnownFiles {
     for (const { type, rawText } of badges)
       if (type === 'skill') remember(skillFileOf(session, rawText), { since });
     for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
+    // The user may have chosen another folder since, with a file of the same name.
+    const cwd = (entry.type === 'assistant' && entry.cwd) || engineFolderOf(session);
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
-        for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, engineCwd)))
-          if (!isForeignPath(path, [engineCwd])) {
+        for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, cwd)))
+          if (!isForeignPath(path, [cwd])) {
             handedOver.set(inOwnFolder(path), since);
             rememberHandOver(path);
           }

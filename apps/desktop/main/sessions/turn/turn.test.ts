@@ -645,6 +645,22 @@ test('after another folder is chosen, the agent works there, by its instructions
   expect(tests()).toEqual(['third', 'second']);
 });
 
+test('after another folder is chosen, the agent hears what has become of the offer it wrote, not of another of that name', async () => {
+  const app = await startSessionManager();
+  const [berg, adler] = [tempDir(), tempDir()].map((folder) => join(folder, 'Offer.md')) as [string, string];
+  for (const offer of [berg, adler]) writeFileSync(offer, '100 €');
+  const { id } = await app.create({ ...NAMED, workingDirectory: dirname(berg) });
+  app.model.script('Here is the [offer](Offer.md).');
+  await app.turn({ id }, 'Write the offer');
+  updateWorkingDirectory(app.manager.context, id, dirname(adler));
+  await fileClockPasses();
+  for (const offer of [berg, adler]) writeFileSync(offer, '120 €');
+  await app.turn({ id }, 'What does it say now?');
+  const [, told] = app.model.turns.at(-1)!.raw.split('changed these files');
+  expect(told).toContain(inRaw(inRaw(berg)));
+  expect(told).not.toContain(inRaw(inRaw(adler)));
+});
+
 test('a chat takes the long outputs of its commands along to another folder, and goes on there under a name in capitals', async () => {
   const app = await startSessionManager();
   const [folder, shouted] = ['docs', 'DOCS'].map((name) => join(tempDir(), name)) as [string, string];
