@@ -1,6 +1,7 @@
 import { ok } from '@ostral/contract/envelope';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { screen, waitFor } from '@testing-library/react';
+import { Fragment } from 'react';
 import { expect, test } from 'vitest';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { useLocation } from '../routes/navigation';
@@ -150,6 +151,9 @@ test.each([
   ['munoz المستأجر', ['Mu\u00f1oz المُستأجِر']],
   ['strasse 5', ['straße 5']],
   ['-4\'711 "due"', ['−4’711\u202f“due”']],
+  ['quarter days', ['quarterdays']],
+  ['quarterdays', []],
+  ['agreement third-party ', ['agree-mentthird-party']],
 ])('find takes %j literally, in any case and across marks, and skips its own bar', (query, expected) => {
   render(
     <>
@@ -169,6 +173,14 @@ test.each([
         Linden<b>stra</b>ße 5
       </p>
       <p>{'−4’711\u202f“due”'}</p>
+      <p>
+        {['The quarter', 'days of this agree-', 'ment', 'third-', 'party'].map((line) => (
+          <Fragment key={line}>
+            <span>{line}</span>
+            <br />
+          </Fragment>
+        ))}
+      </p>
     </>,
   );
   const found = findTextRanges(query).map(({ startContainer, startOffset, endContainer, endOffset }) => {

@@ -7,10 +7,10 @@ import { BlockLoadingPlaceholder, LazyRender } from './lazy-render';
 import type { RichBlockProps } from './rich-block-props';
 import { RICH_BLOCKS, type RichBlockKind } from './rich-blocks';
 
-/** Tables and charts write their figures otherwise than their JSON, and a table without rows has them in a file. */
+/** Tables and charts write their figures otherwise than their JSON. What a file holds is known once it is drawn. */
 function holds(kind: RichBlockKind, code: string, sought: RegExp): boolean {
   const table = readBlockTable(kind, code);
-  if (!table) return kind === 'datatable' || kind === 'spreadsheet' || sought.test(code);
+  if (!table) return ['datatable', 'spreadsheet', 'html-preview'].includes(kind) || sought.test(code);
   return [[table.title ?? ''], table.head, ...table.rows].some((texts) =>
     texts.some((text) => sought.test(text)),
   );

@@ -17,7 +17,7 @@ import { phrasePattern, useSoughtText } from '../../stores/app/sought-text-store
 import { IconButton } from '../../ui/icon-button';
 import { ownsEscape } from '../../ui/owns-escape';
 import { findTextRanges, showMatch } from './find-text-ranges';
-import './find-highlights.css';
+import { paintMatches } from './paint-matches';
 
 const TYPING_PAUSE_MS = 200;
 const REFRESH_INTERVAL_MS = 500;
@@ -32,22 +32,15 @@ interface Search {
 
 const NO_SEARCH: Search = { query: '', ranges: [], activeIndex: 0, move: {} };
 
-/** Paints through the browser's highlight registry, so that the page's elements stay as they are. */
 function useHighlights({ ranges, activeIndex, move }: Search): void {
   const lastMove = useRef(NO_SEARCH.move);
   useEffect(() => {
     const active = ranges[activeIndex];
     if (!active) return;
-    const all = new Highlight();
-    // The browser would go through every live range at each change of the page.
-    for (const range of ranges) all.add(new StaticRange(range));
-    CSS.highlights.set('find-match', all).set('find-active', new Highlight(new StaticRange(active)));
+    const clear = paintMatches(ranges, active);
     if (move !== lastMove.current) showMatch(active);
     lastMove.current = move;
-    return () => {
-      CSS.highlights.delete('find-match');
-      CSS.highlights.delete('find-active');
-    };
+    return clear;
   }, [ranges, activeIndex, move]);
 }
 
@@ -72,18 +65,22 @@ function useFreshMatches(query: string, setSearch: Dispatch<SetStateAction<Searc
     }, TYPING_PAUSE_MS);
 
     let refresh: ReturnType<typeof setTimeout> | undefined;
-    const observer = new MutationObserver(() => {
+    const refreshSoon = () => {
       refresh ??= setTimeout(() => {
         refresh = undefined;
         searchAgain();
       }, REFRESH_INTERVAL_MS);
-    });
+    };
+    const observer = new MutationObserver(refreshSoon);
     observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['data-loading'] });
+    // An HTML page that is shown here comes after its frame.
+    document.body.addEventListener('load', refreshSoon, { capture: true });
     return () => {
       clearTimeout(pause);
       clearTimeout(refresh);
       stopDrawing();
       observer.disconnect();
+      document.body.removeEventListener('load', refreshSoon, { capture: true });
     };
   }, [query, setSearch]);
 }

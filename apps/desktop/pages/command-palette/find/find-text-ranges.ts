@@ -28,10 +28,39 @@ function canBeSeen(element: Element | null): boolean {
 const isSearchable = ({ parentElement: parent }: Node) =>
   canBeSeen(parent) && !parent?.closest('[data-find-bar], [data-plain-words], script, style, .sr-only');
 
-export function showMatch({ startContainer: { parentElement } }: StaticRangeInit): void {
+/** Scrolls every box around it, since the text of a single element can be longer and wider than the window. */
+function scrollToMiddle(element: Element, placeOf: () => { x: number; y: number }): void {
+  const page = element.ownerDocument;
+  for (let box: Element | null = element; box; box = box.parentElement) {
+    const { left, top } = box === page.documentElement ? new DOMRect() : box.getBoundingClientRect();
+    const { x, y } = placeOf();
+    const isBeside = x < left || x > left + box.clientWidth;
+    // A name that is cut short stays as it is.
+    const canMove = isBeside && getComputedStyle(box).overflowX !== 'hidden';
+    box.scrollBy(canMove ? x - left - box.clientWidth / 2 : 0, y - top - box.clientHeight / 2);
+  }
+  const frame = page.defaultView?.frameElement;
+  if (!frame) return;
+  scrollToMiddle(frame, () => {
+    const { left, top } = frame.getBoundingClientRect();
+    const { x, y } = placeOf();
+    return { x: left + x, y: top + y };
+  });
+}
+
+export function showMatch({ startContainer, startOffset, endContainer, endOffset }: StaticRangeInit): void {
+  const { parentElement } = startContainer;
   if (!parentElement) return;
   for (let fold = foldOf(parentElement); fold; fold = foldOf(parentElement)) fold.open = true;
+  // Also has the browser lay out what was far away.
   parentElement.scrollIntoView({ block: 'center' });
+  const match = new Range();
+  match.setStart(startContainer, startOffset);
+  match.setEnd(endContainer, endOffset);
+  scrollToMiddle(parentElement, () => {
+    const { left, top, width } = match.getBoundingClientRect();
+    return { x: left + width / 2, y: top };
+  });
 }
 
 function blockOf({ parentElement }: Node): Element | null {
@@ -40,13 +69,22 @@ function blockOf({ parentElement }: Node): Element | null {
   return block;
 }
 
+/** The texts and line breaks there, also those of an HTML page that is shown in it. */
+function* readNodes(view: Element): Generator<Node> {
+  const walker = document.createTreeWalker(view, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const page = node instanceof HTMLIFrameElement && canBeSeen(node) && node.contentDocument?.body;
+    if (page) yield* readNodes(page);
+    else if (node.nodeType === Node.TEXT_NODE || node.nodeName === 'BR') yield node;
+  }
+}
+
 /** The texts of the page, or of the enlarged view that covers it, each with the bold words, links and formulas in it. */
 function readPassages(): Passage[] {
   const passages: Passage[] = [];
   let passage: Passage | undefined;
   const view = document.querySelector('[data-find-bar]')?.closest('[role="dialog"]') ?? document.body;
-  const walker = document.createTreeWalker(view, NodeFilter.SHOW_TEXT);
-  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+  for (const node of readNodes(view)) {
     const block = blockOf(node);
     // A formula stands in the page a second time, for the ear.
     if (block?.namespaceURI?.endsWith('MathML')) continue;
@@ -54,7 +92,7 @@ function readPassages(): Passage[] {
       passage = { block, text: '', nodes: [], ends: [] };
       passages.push(passage);
     }
-    passage.text += node.nodeValue;
+    passage.text += node.nodeValue ?? '\n';
     passage.nodes.push(node);
     passage.ends.push(passage.text.length);
   }
@@ -76,7 +114,7 @@ export function findTextRanges(query: string): StaticRangeInit[] {
       const [startContainer, endContainer] = [nodes[first], nodes[last]];
       if (!startContainer || !endContainer || ![startContainer, endContainer].every(isSearchable)) continue;
       const startOffset = index - (ends[first - 1] ?? 0);
-      const endOffset = index + match.length - (ends[last - 1] ?? 0);
+      const endOffset = endContainer.nodeValue ? index + match.length - (ends[last - 1] ?? 0) : 0;
       ranges.push({ startContainer, startOffset, endContainer, endOffset });
     }
   }

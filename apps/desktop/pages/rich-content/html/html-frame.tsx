@@ -32,10 +32,10 @@ export function HtmlFrame({ html, label, onLoaded, className, ...props }: HtmlFr
     dropStrayPresses(content);
     content.addEventListener('click', (event) => followLink(event, openUrl.current));
     content.addEventListener('auxclick', (event) => event.preventDefault());
-    // Keys stay inside a focused frame, yet Escape must still close the view around it.
-    content.addEventListener('keydown', ({ key }) => {
-      if (key === 'Escape')
-        frame.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    // Keys stay inside a focused frame, yet hotkeys are meant for the window, as Escape is for the view around it.
+    content.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' && !event.ctrlKey && !event.metaKey) return;
+      if (!frame.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
     });
     onLoaded?.(content);
   }
