@@ -1,5 +1,6 @@
 import { Globe } from 'lucide-react';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { cn } from '../../ui/cn';
 import type { PreviewItem } from '../file-preview/preview-block-spec';
 import { PreviewItemPager } from '../file-preview/preview-item-pager';
@@ -28,7 +29,8 @@ function DocumentCard({ html, label }: { html: string; label: string }) {
           label={label}
           className="min-h-100"
           style={{ height: size?.height ?? 'calc(100vh - 200px)' }}
-          onLoaded={(content) => setSize(measureDocument(content))}
+          // Painted at its old size, the page would get a scroll bar, which takes room from it and so stays.
+          onLoaded={(content) => flushSync(() => setSize(measureDocument(content)))}
         />
       </div>
     </div>

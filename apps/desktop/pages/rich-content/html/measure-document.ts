@@ -20,9 +20,10 @@ export function measureDocument({ documentElement, body }: Document): DocumentSi
   // Without the body's margins, a frame of this size would still wrap and scroll a little.
   const style = getComputedStyle(body);
   const margin = (side: string) => Number.parseFloat(style.getPropertyValue(`margin-${side}`)) || 0;
+  // The browser rounds both, down as well.
   const size = {
-    width: body.scrollWidth + margin('left') + margin('right'),
-    height: body.scrollHeight + margin('top') + margin('bottom'),
+    width: body.scrollWidth + 1 + margin('left') + margin('right'),
+    height: body.scrollHeight + 1 + margin('top') + margin('bottom'),
   };
   for (const restore of restorers) restore();
   return size;
