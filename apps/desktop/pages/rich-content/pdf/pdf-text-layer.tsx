@@ -1,5 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { useEffect, useRef } from 'react';
+import { inReadingOrder } from './reading-order';
 import './pdf-text-layer.css';
 
 /** The pages of a document take turns, or the text of a long one would hold the window up. */
@@ -25,7 +26,7 @@ export function PdfTextLayer({ page, turns, scale }: PdfTextLayerProps) {
     async function layOut(container: HTMLElement) {
       if (!wanted) return;
       const { TextLayer } = await import('pdfjs-dist/legacy/build/pdf.mjs');
-      const textContentSource = await page.getTextContent();
+      const textContentSource = inReadingOrder(await page.getTextContent());
       if (!wanted) return;
       await new TextLayer({
         container,
