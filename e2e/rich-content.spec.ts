@@ -469,6 +469,79 @@ test('changes are copied as changes, and rows of a long table that are out of vi
   await expect(enlarged.getByText('SKU 300', { exact: true })).toBeInViewport();
 });
 
+test('find in page shows the line that it has found in a long text, in a letter and in an HTML page', async ({
+  signedIn: { page },
+  driver: { home },
+  model,
+}) => {
+  const lines = Array.from({ length: 95 }, (_, index) => `Line ${index + 1}`).join('\n');
+  const letter = writeInto(home, 'letter.txt', `${'A long sentence. '.repeat(99)}\n${lines}`);
+  // All in one row, which is half a pixel wider than a whole number of them.
+  const boxes = '<b style="display: inline-block; width: 100.2px">Box</b>'.repeat(2);
+  const html = `<div>${boxes}</div>${lines.replaceAll('\n', '<br>')}<p>The last words</p>`;
+  const preview = fence('html-preview', { src: writeInto(home, 'page.html', html) });
+  model.script(`[The letter](${letter})\n\n${preview}`);
+  await startChat(page, lines);
+  await turnEnded(page);
+
+  const count = page.locator('[data-find-bar] output');
+  async function find(words: string) {
+    await page.keyboard.press('ControlOrMeta+f');
+    await page.getByPlaceholder('Find…').fill(words);
+  }
+  /** Where the match is in the window, in parts of its height. */
+  const height = () =>
+    page.evaluate(() => {
+      const frames = [...document.querySelectorAll('iframe')].flatMap(
+        ({ contentWindow }) => contentWindow ?? [],
+      );
+      for (const shown of [window, ...frames] as (typeof window)[]) {
+        const [match] = shown.CSS.highlights.get('find-active') ?? [];
+        if (match?.startContainer.ownerDocument !== shown.document) continue;
+        const range = new Range();
+        range.setStart(match.startContainer, match.startOffset);
+        range.setEnd(match.endContainer, match.endOffset);
+        const top = shown.frameElement?.getBoundingClientRect().top ?? 0;
+        return (top + range.getBoundingClientRect().top) / innerHeight;
+      }
+      return -1;
+    });
+  const isInView = async () => Math.abs((await height()) - 0.5) < 0.4;
+
+  await find('line 80');
+  await expect(count).toHaveText('1 of 2');
+  await expect.poll(isInView).toBe(true);
+  await page.keyboard.press('Enter');
+  await expect(count).toHaveText('2 of 2');
+  await expect.poll(isInView).toBe(true);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('link', { name: 'The letter' }).click();
+  const enlarged = page.getByRole('dialog');
+  await enlarged.getByText('A long sentence.').waitFor();
+  expect(
+    await enlarged.locator('[data-preview-scroller]').evaluate((box) => box.scrollWidth - box.clientWidth),
+  ).toBe(0);
+  await find('line 80');
+  await expect(count).toHaveText('1 of 1');
+  await expect.poll(isInView).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'View fullscreen' }).click();
+  const framed = enlarged.locator('iframe');
+  await expect(framed).toHaveCSS('opacity', '1');
+  await framed.click();
+  await find('the last words');
+  await expect(count).toHaveText('1 of 1');
+  await expect.poll(isInView).toBe(true);
+  const hidden = await framed.evaluate(({ contentDocument }: HTMLIFrameElement) => {
+    const root = contentDocument?.documentElement;
+    return root && [root.scrollWidth - root.clientWidth, root.scrollHeight - root.clientHeight];
+  });
+  expect(hidden).toEqual([0, 0]);
+});
+
 test('all is the conversation or the document that is open, and what is copied of a table keeps its columns', async ({
   signedIn: { page },
   driver,

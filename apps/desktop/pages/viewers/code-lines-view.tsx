@@ -1,18 +1,24 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { resolveCodeLanguage } from '../rich-content/code/code-language';
 import { languageForFileName } from '../rich-content/code/content-language';
 import { useHighlightedCode } from '../rich-content/code/use-highlighted-code';
+import { useSoughtText } from '../stores/app/sought-text-store';
 import { Button } from '../ui/button';
 import { TrustedHtml } from '../ui/trusted-html';
 
 /** Laying out more at once would freeze the window. */
 const SHOWN_CHARS = 200_000;
 
-/** The start of a text, up to the end of a line where there is one. */
+/** The start of a text, up to the end of a line where one is near. */
 function startOf(code: string, length: number): string {
-  if (code.length <= length) return code;
-  const lineEnd = code.lastIndexOf('\n', length);
-  return code.slice(0, lineEnd > length / 2 ? lineEnd : length);
+  const lineEnd = code.indexOf('\n', length);
+  return code.slice(0, lineEnd < 2 * length ? Math.max(lineEnd, length) : length);
+}
+
+/** Where the last of what find in page looks for ends. */
+function endOfSought(code: string, sought: RegExp | null): number {
+  const last = sought && [...code.matchAll(new RegExp(sought, 'gi'))].at(-1);
+  return last ? last.index + last[0].length : 0;
 }
 
 interface CodeLinesViewProps {
@@ -26,6 +32,9 @@ export function CodeLinesView({ code: text, language, filePath = '', startLine =
   const [shownChars, setShownChars] = useState(SHOWN_CHARS);
   // Markup and plain text break lines at different characters.
   const wholeCode = text.replace(/\r\n?/g, '\n');
+  const sought = useSoughtText(({ pattern }) => (wholeCode.length > shownChars ? pattern : null));
+  const soughtEnd = useMemo(() => endOfSought(wholeCode, sought), [wholeCode, sought]);
+  if (soughtEnd > shownChars) setShownChars(soughtEnd + SHOWN_CHARS);
   const code = startOf(wholeCode, shownChars);
   const codeLanguage = resolveCodeLanguage(language ?? languageForFileName(filePath));
   const html = useHighlightedCode(code, codeLanguage);

@@ -1,6 +1,7 @@
-import { screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { JsonTree } from '../rich-content/json/json-tree';
+import { phrasePattern, useSoughtText } from '../stores/app/sought-text-store';
 import { render } from '../ui/render.fixture';
 import { CodeLinesView } from './code-lines-view';
 
@@ -15,4 +16,12 @@ test.each([
   expect(container.textContent).not.toContain(later);
   await user.click(screen.getByRole('button', { name: /^Show more/ }));
   expect(container.textContent).toContain(later);
+});
+
+test('a long text is drawn as far as find in page finds something, and stays so', () => {
+  const { container } = render(<CodeLinesView code={lines.join('\n')} />);
+  act(() => useSoughtText.setState({ pattern: phrasePattern('LINE 20000') }));
+  expect(container.textContent).toContain('line 20001');
+  act(() => useSoughtText.setState({ pattern: null }));
+  expect(container.textContent).toContain('line 20001');
 });

@@ -15,7 +15,8 @@ import type { ViewerProps } from '../../viewers/viewer-props';
 import type { PreviewState } from './file-preview';
 import { platformActions } from './platform-actions';
 
-const MAX_RENDERED_MARKDOWN_CHARS = 300_000;
+/** A longer one would take seconds to lay out. */
+const MAX_DOCUMENT_CHARS = 300_000;
 
 async function getFileSize(path: string): Promise<number> {
   return (await ipcClient.readFileStats(path)).size;
@@ -36,6 +37,10 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
   const frame = { isOpen: true, onClose, filePath };
   const text = { ...frame, content, error };
   if (state.tooLargeBytes) return <LargeFileViewer {...frame} sizeBytes={state.tooLargeBytes} />;
+  // In a letter that is plain text, each line is a paragraph.
+  const isDocument = type === 'markdown' || /\.txt$/i.test(filePath);
+  if (isDocument && content.length <= MAX_DOCUMENT_CHARS)
+    return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
   switch (type) {
     case 'image':
       return <ImagePreviewOverlay {...frame} loadDataUrl={platformActions.onReadFileDataUrl} />;
@@ -49,16 +54,11 @@ export function FilePreviewOverlay({ state, onClose }: { state: PreviewState; on
           getFileSize={getFileSize}
         />
       );
-    case 'markdown':
-      // A longer one would take seconds to lay out.
-      if (content.length > MAX_RENDERED_MARKDOWN_CHARS)
-        return <CodeFileViewer {...text} language="markdown" />;
-      return <MarkdownDocumentViewer {...text} errorLabel="Read Failed" />;
     case 'json':
       return <JsonPreview {...text} />;
     case 'csv':
       return <CsvTableViewer {...text} />;
     default:
-      return <CodeFileViewer {...text} language={type === 'text' ? 'text' : undefined} />;
+      return <CodeFileViewer {...text} language={type === 'code' ? undefined : type} />;
   }
 }
