@@ -12,7 +12,8 @@ export interface InlineTriggerState {
 const TRIGGERS = [
   ['label', /(?<=^|\s)#([\p{L}\p{M}\p{N}_/-]*)$/u],
   ['workflow', /(?<=^|\s)\/([\p{L}\p{M}\p{N}_-]*)$/u],
-  ['app', /(?<=^|[\s("'])@((?:[\p{L}\p{M}\p{N}_./-]|[^\S\r\n])*)$/u],
+  // Before a blank or an hour, it is the word "at".
+  ['app', /(?<=^|[\s("'])@(?!\s|\d+$)((?:[\p{L}\p{M}\p{N}_./-]|[^\S\r\n])*)$/u],
 ] as const;
 
 /** The menu that the text before the caret asks for. */

@@ -73,6 +73,8 @@ test.each([
   ['(@gm', 'gm'],
   ['@google dr', 'google dr'],
   ['@a\n', undefined],
+  ['Meet Ada @ school', undefined],
+  ['Meet Ada @3', undefined],
   ['a/b', undefined],
   ['@Gmail /da', 'da'],
   ['#a/b', 'a/b'],
