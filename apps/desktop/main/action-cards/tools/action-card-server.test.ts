@@ -24,7 +24,13 @@ async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const gmail = {
     tools: {
       gmail_get_recipients: ({ message_id: id }: Record<string, unknown>) =>
-        id === 'silent' ? {} : { from: 'Eve <eve@example.com>', to: own[0], cc: 'Cy <cy@example.com>' },
+        id === 'silent'
+          ? {}
+          : {
+              from: 'Eve <eve@example.com>',
+              to: id === 'listed' ? 'team@example.com' : own[0],
+              cc: 'Cy <cy@example.com>',
+            },
       gmail_send_message: () => ({ id: 'm2' }),
     },
   };
@@ -181,6 +187,10 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
 
   const silent = { id, params: { destination: { mode: 'reply', messageId: 'silent' } } };
   expect((await tools.call('update_action_card', silent)).text).toContain('Nobody gets a copy');
+  const listed = { id, params: { destination: { mode: 'reply', messageId: 'listed' } } };
+  expect((await tools.call('update_action_card', listed)).text).toMatch(
+    /eve@.* Nobody gets a copy.* list, set cc/,
+  );
 
   cards.setAccountState('gmail', 0, 'auth_required');
   const parked = await tools.call('create_action_card', draft);

@@ -152,10 +152,10 @@ function replyNotes({ params, status }: ActionCard, { destination }: CardParams)
   return [
     addressees.length > 0
       ? `This reply goes to ${addressees.join(', ')}.`
-      : 'Whom this reply goes to could not be looked up, nor who else is in the conversation: set cc if it is for them, too.',
+      : 'Whom this reply goes to could not be looked up.',
     params.cc
       ? `Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`
-      : 'Nobody gets a copy unless you set cc.',
+      : 'Nobody gets a copy. If the user got the answered message through a mailing list, set cc to that and the others on it where it is for them, too. If they got a blind copy, the others do not know of that.',
   ];
 }
 
