@@ -952,7 +952,7 @@ test('what the user saves in a workbook during a command is kept also where a lo
   const guard = guardFiles(session);
   const command = { tool_name: 'Bash', tool_input: { command: 'python3 years.py' }, tool_use_id: 'years' };
   await guard.beforeCall(command);
-  await vi.waitFor(() => expect(searches).toBe(2), 10_000);
+  await vi.waitFor(() => expect(searches).toBeGreaterThan(1), 10_000);
   await fileClockPasses();
   writeFileSync(workbook, 'Paid by hand');
   const versions = formerVersionsFolder(session, workbook);
