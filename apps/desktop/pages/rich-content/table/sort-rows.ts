@@ -19,7 +19,7 @@ function firstNumber(text: string): number {
 }
 
 /**
- * Writes the figures of a column alike: "1,234.50" as 1234.50, and so "1.234,50". A point or comma before three digits parts
+ * Writes the figures of a column alike: "5,678.50" as 5678.50, and so "5.678,50". A point or comma before three digits parts
  * thousands, unless one in the column begins decimals.
  */
 function figureWriter(texts: string[]): (text: string) => string {
