@@ -6,9 +6,14 @@ import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { MarkdownRenderer } from '../rich-content/markdown/markdown-renderer';
 import { FullscreenOverlay } from '../rich-content/preview/fullscreen-overlay';
 import type { PreviewTypeBadge } from '../rich-content/preview/preview-header-badge';
+import { cn } from '../ui/cn';
 import { errorBanner, type ViewerProps } from './viewer-props';
 
 const PLAN_FILE = /(^|[/\\])plans[/\\].*\.md$/;
+
+/** Whether blanks set its figures below each other, as in a statement. They do so only where all letters are equally wide. */
+const hasColumns = (text: string) =>
+  text.split('\n').filter((line) => /\S(?: {3}|\t)\s*\S/.test(line)).length > 1;
 
 interface MarkdownDocumentViewerProps extends ViewerProps {
   content: string;
@@ -52,7 +57,13 @@ export function MarkdownDocumentViewer({
             </div>
           )}
           {isPlain ? (
-            <p dir="auto" className="wrap-anywhere whitespace-pre-wrap px-10 py-8 text-base">
+            <p
+              dir="auto"
+              className={cn(
+                'wrap-anywhere whitespace-pre-wrap px-10 py-8',
+                hasColumns(content) ? 'font-mono text-sm' : 'text-base',
+              )}
+            >
               {content}
             </p>
           ) : (
