@@ -7,6 +7,7 @@ import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { strToU8, zipSync } from 'fflate';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { eventually, startSessionManager } from '../session-manager.fixture';
 
@@ -89,7 +90,7 @@ test("the agent is led from a contract or an older list that it finds to its wor
   expect(answer()).toContain('Müller;Möller;5 €');
 });
 
-test('the agent sees a photo of an iPhone that it finds', async () => {
+test('the agent sees a photo of an iPhone that it finds, and a picture from the web', async () => {
   const { app, send } = await startWithLetter((folder) => buildHelperScript('attachment-worker', folder));
   const photo = join(tempDir(), 'IMG_1.HEIC');
   copyFileSync(join(import.meta.dirname, '../../attachments/red-64x48.fixture.heic'), photo);
@@ -101,6 +102,16 @@ test('the agent sees a photo of an iPhone that it finds', async () => {
   );
   await send('What is on it?');
   expect(answer()).toContain('"media_type":"image/jpeg"');
+
+  const picture = join(tempDir(), 'Seal.avif');
+  await sharp({ create: { width: 64, height: 48, channels: 3, background: 'red' } }).toFile(picture);
+  app.model.script(
+    toolUse('Read', { file_path: picture }),
+    () => toolUse('Read', { file_path: versionIn(answer()) }),
+    'Done.',
+  );
+  await send('And on this one?');
+  expect(answer()).toContain('"media_type":"image/png"');
 });
 
 test('a message does not wait for the words of a large document, and says where they will be', async () => {
