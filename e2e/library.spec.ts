@@ -73,7 +73,10 @@ test('personal and team memories are created, edited and deleted', async ({ sign
   await press(page, 'Create new memory');
   await page.getByLabel('Name').fill('Work Projects');
   await page.keyboard.press('Enter');
-  await page.keyboard.type('Ship in May.');
+  await page.keyboard.type('Ship in');
+  // On the blank sheet below.
+  await editor.click({ position: { x: 300, y: 400 } });
+  await page.keyboard.type(' May.');
   await expect(editor).toHaveText('Ship in May.');
   await expect
     .poll(() => readFileSync(file, 'utf8'))

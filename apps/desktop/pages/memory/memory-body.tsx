@@ -52,7 +52,8 @@ export function MemoryBody({ draft, readOnly }: { draft: MemoryDraft; readOnly?:
         <div ref={box} className="contents" onBlurCapture={() => void draft.flush()}>
           <MarkdownEditor
             version={version}
-            className="text-base"
+            // The blank sheet below the text belongs to it: whoever clicks there goes on at its end.
+            className="min-h-[calc(100dvh-12rem)] text-base *:min-h-[inherit]"
             content={text}
             onShown={startNewText}
             onChange={(markdown) => draft.edit(markdown)}

@@ -17,7 +17,8 @@ export function InfoMarkdownSection({ title, content, maxHeight }: InfoMarkdownS
   const [fullscreen, setFullscreen] = useState(false);
   return (
     <div className="group/markdown relative">
-      <div className="select-text overflow-y-auto px-4 py-3" style={{ maxHeight }}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled from the keyboard */}
+      <div tabIndex={0} className="focus-ring select-text overflow-y-auto px-4 py-3" style={{ maxHeight }}>
         <MarkdownRenderer mode="minimal">{content}</MarkdownRenderer>
       </div>
       <IconButton
