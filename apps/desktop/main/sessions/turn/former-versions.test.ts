@@ -942,8 +942,8 @@ test('what the user saves in a workbook during a command is kept also where a lo
     this: DiskThread,
     ...call
   ) {
-    if (call[0] === 'search') await sleep(2100);
-    const answer = await run.apply(this, call);
+    // Together, or a busy machine would take longer than a call waits for its look.
+    const [answer] = await Promise.all([run.apply(this, call), call[0] === 'search' && sleep(2100)]);
     if (call[0] === 'search') searches += 1;
     return answer;
   });
