@@ -18,7 +18,7 @@ function emailBodySchema(provider: string) {
     bcc: recipients
       .optional()
       .describe(
-        'For people who do not know each other, such as customers or parents who all get the same: in `to` and `cc` each sees the addresses of the others. `to` then holds the user’s own address.',
+        'For people who do not know each other, such as customers or parents: in `to` and `cc` each sees the addresses of all. `to` then holds the user’s own.',
       ),
     sender: z
       .string()
