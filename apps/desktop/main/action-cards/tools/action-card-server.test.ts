@@ -185,12 +185,13 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   expect(await tools.call('update_action_card', shorter)).toMatchObject({ isError: false });
   expect((await tools.call('list_action_cards', {})).text).not.toContain('cy@example.com');
 
-  const silent = { id, params: { destination: { mode: 'reply', messageId: 'silent' } } };
-  expect((await tools.call('update_action_card', silent)).text).toContain('Nobody gets a copy');
-  const listed = { id, params: { destination: { mode: 'reply', messageId: 'listed' } } };
-  expect((await tools.call('update_action_card', listed)).text).toMatch(
-    /eve@.* Nobody gets a copy.* list, set cc/,
-  );
+  // The account was too slow, or does not know the address that the message came to as the user's own.
+  for (const messageId of ['silent', 'listed']) {
+    const other = { id, params: { destination: { mode: 'reply', messageId } } };
+    expect((await tools.call('update_action_card', other)).text).toMatch(
+      /Nobody gets a copy\. If others are on the answered message.* set cc/,
+    );
+  }
 
   cards.setAccountState('gmail', 0, 'auth_required');
   const parked = await tools.call('create_action_card', draft);

@@ -155,7 +155,7 @@ function replyNotes({ params, status }: ActionCard, { destination }: CardParams)
       : 'Whom this reply goes to could not be looked up.',
     params.cc
       ? `Copies go to ${params.cc}: set cc anew, or blank, if it is not for all of them.`
-      : 'Nobody gets a copy. If the user got the answered message through a mailing list, set cc to that and the others on it where it is for them, too. If they got a blind copy, the others do not know of that.',
+      : 'Nobody gets a copy. If others are on the answered message, or a mailing list, set cc to those whom this is for, too, unless the user got a blind copy, of which they do not know.',
   ];
 }
 
