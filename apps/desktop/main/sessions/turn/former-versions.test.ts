@@ -499,6 +499,10 @@ test('the agent hears of which documents there is no copy, and nothing of those 
   expect(await run((name) => writeFileSync(join(sorted, name), 'New'))).toMatch(
     /; 5 more in "[^"]+", of which there are no copies; 15 more in "[^"]+", kept in "/,
   );
+  // The user may have asked for that, and still want one back.
+  expect(await run((name) => rmSync(join(sorted, name)))).not.toMatch(
+    /bring back at once what is gone|delete/,
+  );
 });
 
 test('copies that the application had no time to drop go at the next start, but for what is lost', async () => {

@@ -165,7 +165,7 @@ function tell({ losses, changed, open }: News): string | undefined {
   const notes: string[] = [];
   if (losses.length > 0)
     notes.push(
-      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copies (copy those to names without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once what is gone of the user's work, or tell them if you cannot. An agent that you started hears itself of what its commands did: once it has reported, see whether all of the user's work is there. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What the user wants gone for good, delete there, too. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
+      `Meanwhile, files have changed, or went, on which somebody else may have worked: ${describe(losses)}. Where a command of yours did that, compare each with its copies (copy those to names without ".kept" first), also in pictures, charts and text boxes, which libraries such as openpyxl drop, and bring back at once whatever the user did not want gone, or tell them if you cannot. An agent that you started hears itself of what its commands did: once it has reported, see whether all of the user's work is there. If yours is another document, give it another name. What was all your own, or comes from a build, needs nothing. What no such command changed, the user has: leave it as it is, and read it again before you rely on it.`,
     );
   if (changed.length > 0)
     notes.push(
