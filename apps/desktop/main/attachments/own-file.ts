@@ -72,7 +72,10 @@ async function isAsCopied({ originalPath = '', modifiedAt }: Source, path: strin
   if (!own) return false;
   // Older chats have no time of the user's file, and their copies may be reduced pictures.
   const isUntouched =
-    modifiedAt === undefined ? own.mtimeMs <= (copy?.mtimeMs ?? 0) : own.mtimeMs === modifiedAt;
+    modifiedAt === undefined
+      ? own.mtimeMs <= (copy?.mtimeMs ?? 0)
+      : // A program that syncs files can round their times.
+        Math.abs(own.mtimeMs - modifiedAt) < 1;
   return (
     isUntouched || (own.size === copy?.size && (await isSameFile(originalPath, path).catch(() => false)))
   );

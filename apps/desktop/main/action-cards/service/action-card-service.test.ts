@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTask } from 'node:timers/promises';
 import type { ActionCard } from '@ostral/action-cards-core/action-card';
@@ -453,7 +453,8 @@ test('a file that has changed since it was attached goes as the user says, also 
   rmSync(gone);
 
   const actionCardService = createActionCardService(cards.deps);
-  const listChanged = async ({ id: actionCardId, workspaceId } = card) => {
+  const listChanged = async () => {
+    const { id: actionCardId, workspaceId } = card;
     const rpcs = createActionCardRpcs({ actionCardService });
     return rpcs['actionCards.listChangedFiles']({ actionCardId, workspaceId });
   };
@@ -476,7 +477,10 @@ test('a file that has changed since it was attached goes as the user says, also 
   const form = newFile();
   const other = await cards.draft('gmail_send', NEW_MAIL);
   const filledIn = [await attach(cards, other, form)];
-  expect(await listChanged(other)).toMatchObject({ data: { names: [], gone: [] } });
+  // As a program does that syncs files.
+  const rounded = Math.round(statSync(form).mtimeMs) / 1000;
+  utimesSync(form, rounded, rounded);
+  expect(await cards.service.listChangedFiles(other)).toMatchObject({ names: [], gone: [] });
   writeFileSync(form, 'For somebody else');
   expect(await send(false, other, filledIn)).toMatchObject({ data: { outcome: 'executed' } });
   expect(gmail.argsOf('gmail_send_message')).toMatchObject([

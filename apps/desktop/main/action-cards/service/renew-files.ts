@@ -23,7 +23,8 @@ export async function listChangedFiles({ userChanges }: ServiceContext, { id, pa
     if (!source) continue;
     const stats = await stat(source.path).catch(() => undefined);
     if (!stats) changed.push({ file });
-    else if (stats.mtimeMs !== source.modifiedAt || stats.size !== file.sizeBytes)
+    // A program that syncs files can round their times.
+    else if (Math.abs(stats.mtimeMs - source.modifiedAt) >= 1 || stats.size !== file.sizeBytes)
       changed.push({ file, path: source.path });
   }
   return changed;
