@@ -4,7 +4,7 @@ import { render } from '../../ui/render.fixture';
 import { formatRunTime } from './run-time';
 import { AutomationScheduleSection } from './schedule-section';
 
-test('the next runs of a reminder for one day name their year', () => {
+test('the next runs of a reminder for one day name their year, and that they take an open application', () => {
   const automation = {
     id: 'a',
     workspaceId: 'w',
@@ -18,6 +18,7 @@ test('the next runs of a reminder for one day name their year', () => {
   render(<AutomationScheduleSection automation={automation} />);
   const inTwoYears = new RegExp(`Jan 14, ${new Date().getFullYear() + 2}`);
   expect(screen.getByText(inTwoYears)).toBeTruthy();
+  expect(screen.getByText(/only while Ostral is open/)).toBeTruthy();
 });
 
 test('after a journey, a time that is not the one on the clock names its zone', () => {

@@ -30,7 +30,14 @@ export function AutomationScheduleSection({ automation }: { automation: Automati
 
   const [warning] = getAutomationWarnings(automation);
   return (
-    <SettingsSection title="Schedule">
+    <SettingsSection
+      title="Schedule"
+      // Whoever closes the window in the evening finds nothing done in the morning.
+      description={
+        enabled &&
+        'Runs only while Ostral is open and the computer is awake. A run that was missed is made up for afterwards.'
+      }
+    >
       <SettingsCard>
         <SettingsRow label="Frequency" className={WRAPPING_ROW}>
           <span className="text-muted-foreground text-sm">{formatAutomationSchedule(cron, timezone)}</span>
