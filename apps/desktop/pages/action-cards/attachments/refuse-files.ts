@@ -12,11 +12,14 @@ export function refuseFiles({ id, kind }: ActionCard) {
     event.preventDefault();
     // Neither the field nor the chat's own message takes them.
     event.stopPropagation();
-    const names = files.map(({ name }) => name);
     const description = manifestForKind(kind)?.attachments
       ? 'To send a file along, choose it with “Attach files”.'
       : 'Nothing can be attached to this draft.';
-    showRefusedFiles(id, names, `Not attached: ${names.join(', ')}`, description);
+    showRefusedFiles(
+      id,
+      files.map(({ name }) => name),
+      (names) => ({ title: `Not attached: ${names.join(', ')}`, description }),
+    );
   }
   return {
     onPasteCapture(event: ClipboardEvent) {

@@ -109,13 +109,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
           const reason = await attach(file, limits);
           if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.filename]);
         }
-        for (const [reason, names] of refused)
-          showRefusedFiles(
-            card.id,
-            names,
-            `Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`,
-            `${reason} ${names.join(', ')}`,
-          );
+        for (const [reason, chosen] of refused)
+          showRefusedFiles(card.id, chosen, (names) => ({
+            title: `Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`,
+            description: `${reason} ${names.join(', ')}`,
+          }));
       } catch (error) {
         reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');
       }

@@ -30,22 +30,18 @@ interface ChosenFile {
   read(): Promise<FileAttachment | null | undefined>;
 }
 
-function showTooLarge(place: string, names: readonly string[]): void {
-  if (names.length === 0) return;
+function describeTooLarge(names: readonly string[]) {
   const [what, are] = names.length === 1 ? ['File', 'is'] : [`${names.length} files`, 'are'];
-  showRefusedFiles(place, names, `${what} too large`, `${names.join(', ')} ${are} too large to attach.`);
+  return { title: `${what} too large`, description: `${names.join(', ')} ${are} too large to attach.` };
 }
 
-function showUnreadable(place: string, names: readonly string[]): void {
-  if (names.length === 0) return;
+function describeUnreadable(names: readonly string[]) {
   const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
-  // A dropped folder is a file that cannot be read, too.
-  showRefusedFiles(
-    place,
-    names,
-    `Could not attach ${what}`,
-    `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
-  );
+  return {
+    title: `Could not attach ${what}`,
+    // A dropped folder is a file that cannot be read, too.
+    description: `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
+  };
 }
 
 /**
@@ -97,8 +93,8 @@ export function useComposerAttachments(
       if (attachment === null) unreadable.push(name);
       countLoading(-1);
     }
-    showTooLarge(sessionId, tooLarge);
-    showUnreadable(sessionId, unreadable);
+    showRefusedFiles(sessionId, tooLarge, describeTooLarge);
+    showRefusedFiles(sessionId, unreadable, describeUnreadable);
   }
 
   async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {
