@@ -921,6 +921,15 @@ describe('failures', () => {
     await expect(turn('Hello')).rejects.toThrow(/disk.project", which cannot be found/);
   });
 
+  test('a folder that the user may not open is named to them', async () => {
+    needs('files that are closed to their owner');
+    const { agent, rootPath, turn } = await startAgent();
+    const folder = join(rootPath, 'closed');
+    mkdirSync(folder, 0o600);
+    agent.updateSdkCwd(folder);
+    await expect(turn('Hello')).rejects.toThrow(`"${folder}", which you have no right to open`);
+  });
+
   test('a stalled stream times out, and the next send gets a new process', async () => {
     const { model, turn } = await startAgent();
     await turn('Warm up');

@@ -1,10 +1,10 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { isFolderThere } from '../../files/folder-reach';
 
 const describeMissing = (path: string) => `This chat works in the folder "${path}", which cannot be found.`;
 
-/** Call before a launch: the SDK reports a missing working folder as a missing executable. */
+/** Call before a launch: the SDK takes a working folder that is missing, or closed to the user, for a fault of its executable. */
 export function makeWorkingFolder(path: string): void {
   try {
     mkdirSync(path, { recursive: true });
@@ -12,6 +12,14 @@ export function makeWorkingFolder(path: string): void {
     if (getErrorCode(cause) === 'ENOSPC') throw cause;
     throw new Error(
       `${describeMissing(path)} If it is on another disk, connect that disk, then send your message again.`,
+      { cause },
+    );
+  }
+  try {
+    accessSync(path, constants.X_OK);
+  } catch (cause) {
+    throw new Error(
+      `This chat works in the folder "${path}", which you have no right to open. Choose another folder, then send your message again.`,
       { cause },
     );
   }
