@@ -14,6 +14,7 @@ import { AddAppGuide } from './add-app-guide';
 import { AuthRequestRow } from './auth-request/auth-request-row';
 import { SourcePage } from './detail/source-page';
 import { findExpiredAccount } from './expired-account';
+import { ConnectPrivacyDialog } from './gate/connect-privacy-dialog';
 import { groupSources } from './list/source-groups';
 import { SkillLaunchGateProvider } from './skill-launch-gate';
 import { useConnectAttempts } from './use-connect-attempts';
@@ -118,6 +119,14 @@ test('a check for new apps says so when the list has a fault', async () => {
   await expect
     .poll(() => toast)
     .toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' });
+});
+
+test.each([
+  ['gmail', /reads through it to get to know your work, and from then on checks it/],
+  ['notes', /reads through it to get to know your work\./],
+])('before the first app is %s, the user reads what begins with the connection', (slug, words) => {
+  render(<ConnectPrivacyDialog slug={slug} onConfirm={vi.fn()} onDismiss={vi.fn()} />);
+  expect(screen.getByRole('dialog').textContent).toMatch(words);
 });
 
 test("a chat's card renews the expired account, waits for the browser, and can be cancelled or refused", async () => {

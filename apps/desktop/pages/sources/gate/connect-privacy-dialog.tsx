@@ -1,3 +1,4 @@
+import { isHeartbeatSupportedIntegration } from '@ostral/core/heartbeat/supported-integrations';
 import { displayNameForSlug } from '@ostral/core/integrations/integration-names';
 import { useIntegrations } from '../../stores/data/data-hooks';
 import { AppLogoMark } from '../../ui/app-logo-mark';
@@ -24,6 +25,12 @@ export function ConnectPrivacyDialog({ slug, onConfirm, onDismiss }: ConnectPriv
           <DialogTitle>Connect {name}</DialogTitle>
           <DialogDescription>
             Ostral is private by default. Your data is stored locally. We do not read or store your data.
+            {/* It begins at once, without being asked. */}
+            <span className="mt-2 block">
+              Once {name} is connected, the agent reads through it to get to know your work
+              {isHeartbeatSupportedIntegration(slug) && ', and from then on checks it for what needs you'}.
+              What it reads goes to your AI provider.
+            </span>
           </DialogDescription>
         </DialogHeader>
         <div className="flex items-center justify-center gap-2 rounded-xl bg-[radial-gradient(var(--border)_1px,transparent_1px)] bg-foreground/2 bg-size-[12px_12px] py-10">
