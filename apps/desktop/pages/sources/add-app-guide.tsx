@@ -20,15 +20,17 @@ const EXAMPLE = `{
   ]
 }`;
 
-/** The list shows what is new, and while it is empty also a file that cannot be read. Anything else has to be said. */
+/** Names what can be connected, which the list may have shown since the user came back from their editor. */
 async function checkAgain(): Promise<void> {
-  const known = useDataStore.getState().integrations.map(({ id }) => id);
   await invalidateResource('integrations');
   const { integrations, errors } = useDataStore.getState();
-  if (integrations.some(({ id }) => !known.includes(id))) return;
-  if (!errors.integrations)
-    appToast('No new app found', { description: 'Save the file with the app in it, then check again.' });
-  else if (known.length > 0) toastFailure('Failed to load apps', errors.integrations);
+  const found = integrations.filter(({ status }) => status === 'available').map(({ name }) => name);
+  if (errors.integrations) {
+    // Otherwise it stands in the list.
+    if (integrations.length > 0) toastFailure('Failed to load apps', errors.integrations);
+  } else if (found.length > 0)
+    appToast.info(`Found ${found.join(', ')}`, { description: 'Press “Connect” beside it in the list.' });
+  else appToast('No new app found', { description: 'Save the file with the app in it, then check again.' });
 }
 
 /** For a backend without a catalog of its own, whose apps the user lists. */

@@ -129,6 +129,16 @@ test.each([
   expect(screen.getByRole('dialog').textContent).toMatch(words);
 });
 
+test('a check for new apps names one that the list has shown since the user came back from their editor', async () => {
+  const toast = vi.spyOn(appToast, 'info');
+  installMainProcess({ 'integrations.list': () => ok([gmail, app('Notes')]) });
+  dataStore.onWorkspaceChange('w');
+  useDataStore.setState({ integrations: [gmail, app('Notes')] });
+  render(<AddAppGuide isFirst={false} />);
+  await userEvent.click(button('Check again'));
+  await expect.poll(() => toast.mock.calls[0]?.[0]).toBe('Found Notes');
+});
+
 test("a chat's card renews the expired account, waits for the browser, and can be cancelled or refused", async () => {
   const [first, second] = gmail.connectedAccounts ?? [];
   const connectedAccounts = [first!, { ...second!, accountLabel: 'ada@home.example' }];
