@@ -1,7 +1,7 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import { isFinishedTask, type TodoTask } from '@ostral/core/tasks/task';
-import { parseTime, todayWindow } from './task-dates';
+import { parseTime, startOfTomorrow } from './task-dates';
 
 export const OPEN_GROUPS = ['today', 'inProgress', 'tasks', 'waiting', 'later'] as const;
 export const TODAY_GROUPS = ['today', 'inProgress', 'waiting'] as const;
@@ -40,7 +40,7 @@ export const sortClosedTasks = (tasks: readonly TodoTask[]) =>
 
 /** Splits tasks into the groups of every task list, each in its order. */
 export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }: Sectioning): TaskGroups {
-  const today = todayWindow(now);
+  const tomorrow = startOfTomorrow(now);
   const resumeTimes = new Map<string, number>();
   for (const { taskId, runAt } of continuations)
     resumeTimes.set(taskId, Math.min(parseTime(runAt) ?? LAST, resumeTimes.get(taskId) ?? LAST));
@@ -51,8 +51,8 @@ export function sectionTasks(tasks: readonly TodoTask[], { now, continuations }:
     if (resumeTimes.has(task.id)) return 'waiting';
     if (task.status === 'in_progress') return 'inProgress';
     const due = parseDueTime(task.scheduledAt);
-    if (due === undefined || due < today.start) return 'tasks';
-    return due < today.end ? 'today' : 'later';
+    if (due === undefined) return 'tasks';
+    return due < tomorrow ? 'today' : 'later';
   }
 
   const groups = Object.groupBy(tasks, groupOf);
@@ -72,7 +72,7 @@ export function tasksIn(groups: TaskGroups, names: readonly TaskGroup[]): TodoTa
 
 /** What is due today, and what is under way or waiting unless it is due on a later day. */
 export function selectTodayTasks(tasks: readonly TodoTask[], sectioning: Sectioning): TodoTask[] {
-  const { end } = todayWindow(sectioning.now);
-  const notLater = tasks.filter((task) => (parseDueTime(task.scheduledAt) ?? 0) < end);
+  const tomorrow = startOfTomorrow(sectioning.now);
+  const notLater = tasks.filter((task) => (parseDueTime(task.scheduledAt) ?? 0) < tomorrow);
   return tasksIn(sectionTasks(notLater, sectioning), TODAY_GROUPS);
 }

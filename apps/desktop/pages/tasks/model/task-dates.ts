@@ -11,8 +11,8 @@ export function localTime(from: number, daysAhead: number, ...[hours, ...rest]: 
 
 export const startOfDay = (from: number, daysAhead = 0) => localTime(from, daysAhead, 0);
 
-/** The local calendar day, with what has been overdue for at most a week. */
-export const todayWindow = (now: number) => ({ start: startOfDay(now, -7), end: startOfDay(now, 1) });
+/** What is due before it belongs to today: an overdue task stays there until it is done or gets another date. */
+export const startOfTomorrow = (now: number) => startOfDay(now, 1);
 
 export const toIsoTime = (time: number) => new Date(time).toISOString();
 

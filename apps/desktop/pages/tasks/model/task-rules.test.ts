@@ -17,7 +17,7 @@ const ids = (items: readonly { id: string }[]) => items.map(({ id }) => id);
 test('every task has one group, and the Today page leaves out what is due later', () => {
   const tasks = [
     taskRecord('undated'),
-    taskRecord('long overdue', due(-5, 23)),
+    taskRecord('long overdue', due(-60, 23)),
     taskRecord('overdue', due(-4, 0)),
     taskRecord('tonight', due(3, 23)),
     taskRecord('morning', due(3, 0)),
@@ -36,14 +36,15 @@ test('every task has one group, and the Today page leaves out what is due later'
   expect(
     Object.entries(sectionTasks(tasks, sectioning)).map(([group, items]) => [group, ...ids(items)]),
   ).toEqual([
-    ['today', 'overdue', 'morning', 'tonight'],
+    ['today', 'long overdue', 'overdue', 'morning', 'tonight'],
     ['inProgress', 'running', 'running-early'],
-    ['tasks', 'long overdue', 'undated'],
+    ['tasks', 'undated'],
     ['waiting', 'paused'],
     ['later', 'tomorrow'],
     ['completed', 'dismissed'],
   ]);
   expect(ids(selectTodayTasks(tasks, sectioning))).toEqual([
+    'long overdue',
     'overdue',
     'morning',
     'tonight',

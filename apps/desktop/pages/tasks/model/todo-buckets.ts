@@ -1,6 +1,6 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TodoTask } from '@ostral/core/tasks/task';
-import { localTime, startOfDay, todayWindow, toIsoTime } from './task-dates';
+import { localTime, startOfDay, startOfTomorrow, toIsoTime } from './task-dates';
 
 const BUCKETS = [
   { bucket: 'today', label: 'Today' },
@@ -20,12 +20,12 @@ export function bucketDueDate(bucket: TodoBucket, now = Date.now()): string | un
 
 /** By due date alone. A week is the seven days from today. */
 export function buildTodoBuckets(openTasks: readonly TodoTask[], now: number) {
-  const today = todayWindow(now);
+  const tomorrow = startOfTomorrow(now);
   const weekEnd = startOfDay(now, DAYS_AHEAD.thisWeek + 1);
   const byBucket = Object.groupBy(openTasks, (task): TodoBucket => {
     const due = parseDueTime(task.scheduledAt);
-    if (due === undefined || due < today.start) return 'tasks';
-    if (due < today.end) return 'today';
+    if (due === undefined) return 'tasks';
+    if (due < tomorrow) return 'today';
     return due < weekEnd ? 'thisWeek' : 'later';
   });
   return BUCKETS.map((entry) => ({ ...entry, items: byBucket[entry.bucket] ?? [] }));
