@@ -813,9 +813,10 @@ test('the agent creates an automation that runs, and one unreadable schedule hid
   const call = async (name: string, args?: Record<string, unknown>) =>
     JSON.parse((await tools.call(name, args)).text);
   const weekly = { name: 'Report', prompt: 'Write it', cron: '0 16 * * 5' };
-  const { automation, nextRuns } = await call('create_automation', weekly);
+  const { automation, nextRuns, condition } = await call('create_automation', weekly);
   expect(automation.enabled).toBe(true);
   expect(nextRuns).toHaveLength(3);
+  expect(condition).toContain('only while Ostral is open');
 
   const broken = {
     ...HOURLY,

@@ -35,8 +35,14 @@ function putScheduleIntoWords({ cron, timezone }: Proposal) {
 
 function describeSchedule(proposal: Proposal) {
   const words = putScheduleIntoWords(proposal);
-  const runs = proposal.enabled && !words.scheduleProblem;
-  return { ...words, nextRuns: runs ? toAutomationNextRunIsos(proposal.cron, proposal.timezone) : [] };
+  if (!proposal.enabled || words.scheduleProblem) return { ...words, nextRuns: [] };
+  return {
+    ...words,
+    nextRuns: toAutomationNextRunIsos(proposal.cron, proposal.timezone),
+    // Who asks for a reminder in a chat reads no other page about it.
+    condition:
+      'It runs only while Ostral is open and the computer is awake. A run that was missed is made up for afterwards. Tell the user, unless they know.',
+  };
 }
 
 export function automationResult(automation: Automation, note?: string): ToolResult {
