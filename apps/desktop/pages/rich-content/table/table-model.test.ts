@@ -221,6 +221,9 @@ test.each([
   [['2026-0412', '2026-0501', '2027-0107']],
   [['Set of 4', 'Set of 12']],
   [['14. März 2026', '1. April 2026', 'Sa., 2. Mai 2026']],
+  [['Thursday 5 March 2026', 'mercoledì 1 aprile 2026', '2nd April 2026', 'lundi 04/05/2026']],
+  [['Deposit May 2026', 'Electricity April 2026']],
+  [['Wed, 30 Dec 2026 10:06:30 +0100', 'Wed, 30 Dec 2026 03:30:00 -0800']],
   [['Mar 14, 2026', 'Apr 2, 2026', '4 juin 2026', '3 de julio de 2026 9:30']],
 ])('sorts the texts %j by their figures', (values) => {
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
