@@ -13,7 +13,7 @@ import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { render } from '../ui/render.fixture';
 import { CommandPalette } from './command-palette';
 import { FindInPageBar } from './find/find-in-page-bar';
-import { findTextRanges } from './find/find-text-ranges';
+import { findTextRanges, showMatch } from './find/find-text-ranges';
 
 test('finds a session by its transcript, also one that is read late, whatever an older query answers later', async () => {
   const slow = heldAnswer();
@@ -190,4 +190,11 @@ test.each([
     return range.toString();
   });
   expect(found).toEqual(expected);
+});
+
+test('find goes on where a text has become shorter since it was searched', () => {
+  render(<p>Saved 10 minutes ago</p>);
+  const [match] = findTextRanges('ago');
+  match!.startContainer.nodeValue = 'Saved now';
+  expect(() => showMatch(match!)).not.toThrow();
 });

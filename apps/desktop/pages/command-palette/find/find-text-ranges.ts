@@ -35,9 +35,12 @@ function scrollToMiddle(element: Element, placeOf: () => { x: number; y: number 
     const { left, top } = box === page.documentElement ? new DOMRect() : box.getBoundingClientRect();
     const { x, y } = placeOf();
     const isBeside = x < left || x > left + box.clientWidth;
-    // A name that is cut short stays as it is.
-    const canMove = isBeside && getComputedStyle(box).overflowX !== 'hidden';
-    box.scrollBy(canMove ? x - left - box.clientWidth / 2 : 0, y - top - box.clientHeight / 2);
+    // A text that is cut short stays as it is: the user could not scroll it back.
+    const { overflowX, overflowY } = getComputedStyle(box);
+    box.scrollBy(
+      isBeside && overflowX !== 'hidden' ? x - left - box.clientWidth / 2 : 0,
+      overflowY !== 'hidden' ? y - top - box.clientHeight / 2 : 0,
+    );
   }
   const frame = page.defaultView?.frameElement;
   if (!frame) return;
@@ -55,8 +58,10 @@ export function showMatch({ startContainer, startOffset, endContainer, endOffset
   // Also has the browser lay out what was far away.
   parentElement.scrollIntoView({ block: 'center' });
   const match = new Range();
-  match.setStart(startContainer, startOffset);
-  match.setEnd(endContainer, endOffset);
+  // The text can have become shorter since it was searched.
+  const within = ({ nodeValue }: Node, offset: number) => Math.min(offset, nodeValue?.length ?? 0);
+  match.setStart(startContainer, within(startContainer, startOffset));
+  match.setEnd(endContainer, within(endContainer, endOffset));
   scrollToMiddle(parentElement, () => {
     const { left, top, width } = match.getBoundingClientRect();
     return { x: left + width / 2, y: top };
