@@ -40,8 +40,8 @@ export function nextSort(sort: TableSortState, key: string): TableSortState {
 const isNumber = (value: unknown) => typeof value === 'number' || typeof value === 'bigint';
 
 /**
- * A stable sort by what the cells say. Empty cells come last either way. Where all others
- * are numbers, dates or times of day, these count, and else the figures with which each text begins.
+ * A stable sort by what the cells say. Empty cells come last either way. Where all others are numbers, dates or times of
+ * day, but for words such as "open" or "n/a", these count, and else the figures with which each text begins.
  */
 export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): DataTableRow[] {
   if (key === undefined || !dir) return [...rows];
@@ -49,13 +49,15 @@ export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): Da
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
   const isDayFirst = hasDayFirst(cells);
   const toTimestamp = (value: unknown) => toDate(value, isDayFirst)?.getTime();
+  const withFigures = cells.filter((value) => /\d/.test(displayText(value)));
+  const deciding = withFigures.length > 0 ? withFigures : cells;
   const toCommonKind = [toExactNumber, toTimestamp, toClockTime].find((read) =>
-    cells.every((value) => read(value) !== undefined),
+    deciding.every((value) => read(value) !== undefined),
   );
   const writeFigures = figureWriter(toCommonKind ? [] : cells.map(displayText));
   const readCell = (row: DataTableRow) => {
     const value = cellOf(row, key);
-    if (toCommonKind) return toCommonKind(value);
+    if (toCommonKind) return toCommonKind(value) ?? displayText(value);
     return isNumber(value) ? value : writeFigures(displayText(value));
   };
   const sortKeys = new Map(
