@@ -32,11 +32,14 @@ export function HtmlFrame({ html, label, onLoaded, className, ...props }: HtmlFr
     dropStrayPresses(content);
     content.addEventListener('click', (event) => followLink(event, openUrl.current));
     content.addEventListener('auxclick', (event) => event.preventDefault());
-    // Keys stay inside a focused frame, yet hotkeys are meant for the window, as Escape is for the view around it.
-    content.addEventListener('keydown', (event) => {
-      if (event.key !== 'Escape' && !event.ctrlKey && !event.metaKey) return;
-      if (!frame.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
-    });
+    // Keys stay inside a focused frame, yet hotkeys are meant for the window, as Escape is for the view around it. Dictation
+    // waits for the end of the press, and until then takes all keys.
+    const passOn = (event: KeyboardEvent) => {
+      if (event.type === 'keydown' && event.key !== 'Escape' && !event.ctrlKey && !event.metaKey) return;
+      if (!frame.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    };
+    content.addEventListener('keydown', passOn);
+    content.addEventListener('keyup', passOn);
     onLoaded?.(content);
   }
 
