@@ -3,6 +3,7 @@ import { type ActionCardStatus, OPEN_STATUSES } from '@ostral/action-cards-core/
 import { linkToSession } from '@ostral/core/sessions/session-link';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { WorkspaceId } from '@ostral/ids/kinds';
+import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
 import type { SessionRuntimePorts } from '../session-runtime/ports';
 import { sessionKind } from '../sessions/session-kind';
 import type { SessionManager } from '../sessions/session-manager';
@@ -17,6 +18,11 @@ export function connectActionCards(
   const service = createActionCardService({
     ...deps,
     onCardWritten: (card) => sessionManager.context.search.updateForCard(card),
+    onSent({ workspaceId, accountSlug }) {
+      const workspace = getWorkspaceByNameOrId(WorkspaceId.uuid(workspaceId));
+      if (workspace && accountSlug)
+        sessionManager.context.services.markIntegrationUsed?.(workspace.rootPath, accountSlug);
+    },
     async dispatchActionCardResolution({ sessionId, ...notice }) {
       if (!sessionId) return;
       // The last run may have left a send to be recorded, which happens as soon as a window asks for its cards.

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { atomicWriteJsonSync } from '../files/atomic-write';
 import { readJsonFileSync } from '../files/read-json';
+import { recordError } from '../telemetry/record-error';
 
 const entrySchema = z.looseObject({ connectedAt: z.number().optional(), lastUsedAt: z.number().optional() });
 const fileSchema = z.record(z.string(), entrySchema.catch({}));
@@ -39,8 +40,13 @@ export function markIntegrationConnected(workspaceRoot: string, slug: string): v
   stamp(workspaceRoot, slug, 'connectedAt');
 }
 
+/** Never throws: what used the app has succeeded. */
 export function markIntegrationUsed(workspaceRoot: string, slug: string): void {
-  stamp(workspaceRoot, slug, 'lastUsedAt');
+  try {
+    stamp(workspaceRoot, slug, 'lastUsedAt');
+  } catch (error) {
+    recordError(error, { 'error.type': 'mark_integration_used' });
+  }
 }
 
 export function removeIntegrationMeta(workspaceRoot: string, slug: string): void {

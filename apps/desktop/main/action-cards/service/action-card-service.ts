@@ -45,6 +45,7 @@ export interface ActionCardServiceDeps extends HookContexts {
   broadcastInvalidation(resource: 'actionCards'): void;
   /** With the card as it is now. */
   onCardWritten?(card: ActionCard): void;
+  onSent?(card: ActionCard): void;
   dispatchActionCardResolution?(notice: ResolutionNotice): void | Promise<void>;
   clock?: () => Date;
 }
@@ -154,9 +155,11 @@ export class ActionCardService {
       release();
       throw error;
     });
-    if (result.ok && result.value.outcome === 'executed' && result.value.isRecorded) {
+    const sent = result.ok && result.value.outcome === 'executed' ? result.value : undefined;
+    if (sent) this.deps.onSent?.(sent.current);
+    if (sent?.isRecorded) {
       // Until then the repair pass must not tell the session too.
-      void this.notifyResolution(result.value.current, 'executed', result.value).then(release);
+      void this.notifyResolution(sent.current, 'executed', sent).then(release);
       return result;
     }
     release();

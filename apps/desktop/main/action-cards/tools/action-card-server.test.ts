@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { KNOWN_ACTION_KINDS } from '@ostral/action-cards-core/manifest';
 import { WorkspaceId } from '@ostral/ids/kinds';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
+import { getIntegrationMeta, markIntegrationUsed } from '@ostral/shared/connectors/integration-meta';
 import { inRaw, text, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
@@ -11,6 +12,7 @@ import { fetchIntegrationsCatalog } from '../../integrations/catalog-fetch';
 import { buildManagedMcpServers, isRetryableManagedCatalogError } from '../../integrations/managed-sources';
 import { invalidateWorkspaceManagedCatalog } from '../../session-runtime/mcp/managed-catalog-cache';
 import type { ActionCardOffer } from '../../session-runtime/ports';
+import { processToolResult } from '../../sessions/agent-events/tool-events';
 import { releaseFromTask } from '../../sessions/metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
@@ -280,6 +282,28 @@ test('a chat hears of a send before it hears that nobody has replied, also when 
     'action_card_resolution: Noon?',
     'awaited_reply_resolution',
   ]);
+});
+
+test('an app counts as used once a draft has gone out through it, or an agent has called a tool of this machine', async () => {
+  const app = await startSessionManager({ markIntegrationUsed });
+  await connectApp(app.backend, 'gmail', { tools: { gmail_send_message: () => ({ id: 'm2' }) } });
+  const service = connectCards(app);
+  const workspaceId = WorkspaceId.fromUuid(app.workspace.id);
+  const mail = { workspaceId, sessionId: null, kind: 'gmail_send', agentParams: NEW_MAIL };
+  const card = await service.create(mail);
+  if (!card.ok) throw new Error(card.error.kind);
+  const isUsed = (slug: string) => getIntegrationMeta(app.workspace.rootPath, slug).lastUsedAt !== undefined;
+  expect(isUsed('gmail')).toBe(false);
+  await service.execute(card.value.id, workspaceId);
+  const toolName = 'mcp__session__imessage_search_messages';
+  await processToolResult(app.manager.context, await app.create(), {
+    type: 'tool_result',
+    toolName,
+    toolUseId: 'search',
+    result: '',
+    isError: false,
+  });
+  expect([isUsed('gmail'), isUsed('imessage')]).toEqual([true, true]);
 });
 
 test('a chat is found by what its drafts say now, also once they are dismissed and after a restart', async () => {

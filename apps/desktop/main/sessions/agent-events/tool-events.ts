@@ -8,7 +8,7 @@ import type { ToolDisplayMeta, ToolUseBlock } from '@ostral/core/transcript/cont
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { AssistantEntry } from '@ostral/core/transcript/session-entry';
 import { matchesWorkResultToolName } from '@ostral/core/work-results/work-result';
-import { recordError } from '@ostral/shared/telemetry/record-error';
+import { localAppOfTool } from '@ostral/shared/session-tools/session-scoped-tools';
 import { removeBackgroundTaskByToolUseId } from '../background/background-task-list';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
@@ -114,13 +114,10 @@ function resultTextForStorage(text: string): string {
   );
 }
 
+/** An app of this machine has no server of its own. */
 function noteIntegrationUse({ services }: SessionContext, session: SessionInstance, toolName: string): void {
-  const tool = parseQualifiedToolName(toolName);
-  try {
-    if (tool) services.markIntegrationUsed?.(session.workspace.rootPath, tool.serverSlug);
-  } catch (error) {
-    recordError(error, { 'error.type': 'mark_integration_used' });
-  }
+  const slug = localAppOfTool(toolName) ?? parseQualifiedToolName(toolName)?.serverSlug;
+  if (slug) services.markIntegrationUsed?.(session.workspace.rootPath, slug);
 }
 
 /** Only once the call has succeeded: the calls that write the file can be of the same reply. */
