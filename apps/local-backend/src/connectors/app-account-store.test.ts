@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { tempDir } from '@ostral/testkit/temp-dir';
@@ -41,9 +42,16 @@ test('an app that had two accounts has one, which sends the drafts of both and k
   ]);
 });
 
-test('an account goes by its address, so that two mailboxes can be told apart', async () => {
+test('an account goes by its address, also once the app is listed with another mailbox', async () => {
   const backend = await startSignedInBackend();
-  await backend.connectApp({ slug: 'gmail', selfIdentifiers: ['nora@example.com', 'shop@example.com'] });
-  const apps = await backend.send('GET', `/api/v1/catalog?workspaceId=${backend.workspaceId}`);
-  expect(await apps.json()).toMatchObject([{ connectedAccounts: [{ accountLabel: 'nora@example.com' }] }]);
+  await backend.connectApp({ slug: 'gmail', selfIdentifiers: ['nora@example.com', 'info@example.com'] });
+  const readApps = async () =>
+    (await backend.send('GET', `/api/v1/catalog?workspaceId=${backend.workspaceId}`)).json();
+  expect(await readApps()).toMatchObject([{ connectedAccounts: [{ accountLabel: 'nora@example.com' }] }]);
+  const path = join(backend.context.dataDir, 'connectors.json');
+  writeFileSync(path, readFileSync(path, 'utf8').replaceAll('nora@', 'shop@'));
+  const selfIdentifiers = ['shop@example.com', 'info@example.com'];
+  expect(await readApps()).toMatchObject([
+    { connectedAccounts: [{ accountLabel: 'shop@example.com', selfIdentifiers }] },
+  ]);
 });

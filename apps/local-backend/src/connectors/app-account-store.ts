@@ -52,16 +52,12 @@ export class AppAccounts {
         this.workspaceId,
         this.slug,
       )
-      .map((row) => {
-        const selfIdentifiers = z.array(z.string()).parse(JSON.parse(row.selfIdentifiers));
-        return {
-          ...row,
-          label: row.label ?? undefined,
-          // Agents and users tell a business mailbox from a private one by its address.
-          accountLabel: row.accountLabel ?? selfIdentifiers[0],
-          selfIdentifiers,
-        };
-      });
+      .map((row) => ({
+        ...row,
+        label: row.label ?? undefined,
+        accountLabel: row.accountLabel ?? undefined,
+        selfIdentifiers: z.array(z.string()).parse(JSON.parse(row.selfIdentifiers)),
+      }));
   }
 
   at(accountIndex: number): ConnectedAccount | undefined {

@@ -1,7 +1,7 @@
 import type { ConnectedAccount, IntegrationCatalogItem } from '@ostral/core/integrations/integration';
 import { type Connector, readConnectors } from './connectors-file';
 
-type App = Omit<IntegrationCatalogItem, 'status' | 'connectedAccounts'>;
+type App = Omit<IntegrationCatalogItem, 'status' | 'connectedAccounts'> & Pick<Connector, 'selfIdentifiers'>;
 
 const onMac = { provider: 'apple', backendType: 'local', platform: 'macos' };
 
@@ -28,13 +28,14 @@ const MAC_APPS: App[] = [
 ];
 
 export function listApps(connectors: Connector[]): App[] {
-  const listed = connectors.map(({ slug, name, tagline, icon, category, keywords }) => ({
+  const listed = connectors.map(({ slug, name, tagline, icon, category, keywords, selfIdentifiers }) => ({
     slug,
     name,
     tagline,
     icon,
     category,
     keywords,
+    selfIdentifiers,
     provider: slug,
     backendType: 'mcp',
   }));
@@ -51,7 +52,16 @@ export function hasApps(dataDir: string): boolean {
   }
 }
 
-export function toCatalogItem(app: App, connectedAccounts: ConnectedAccount[]): IntegrationCatalogItem {
+/** The list can name another server or key at any time, and says whose account that is. */
+export function toCatalogItem(
+  { selfIdentifiers: listed, ...app }: App,
+  accounts: ConnectedAccount[],
+): IntegrationCatalogItem {
+  const connectedAccounts = accounts.map(({ accountLabel, ...account }) => {
+    const selfIdentifiers = listed ?? account.selfIdentifiers;
+    // Agents and users tell a business mailbox from a private one by its address.
+    return { ...account, selfIdentifiers, accountLabel: accountLabel ?? selfIdentifiers?.[0] };
+  });
   const best = connectedAccounts.find(({ state }) => state === 'connected') ?? connectedAccounts[0];
   return { ...app, hasOneAccount: true, status: best?.state ?? 'available', connectedAccounts };
 }

@@ -1,11 +1,11 @@
 import type { AccountSlug } from '@ostral/action-cards-core/action-card';
 import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
-import { useIntegrations } from '../../stores/data/data-hooks';
+import { useFreshIntegrations } from '../../stores/data/data-hooks';
 
 /** The accounts of the card's app. The card's own is among them even when it has been removed. */
 export function useAccountOptions(accountSlug: AccountSlug) {
   const { slug } = readDisplaySlug(accountSlug);
-  const accounts = useIntegrations().data.find(({ id }) => id === slug)?.connectedAccounts ?? [];
+  const accounts = useFreshIntegrations().data.find(({ id }) => id === slug)?.connectedAccounts ?? [];
   const names = accounts.map(
     ({ accountIndex, label, accountLabel, selfIdentifiers }) =>
       label ??

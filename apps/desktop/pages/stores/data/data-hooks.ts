@@ -86,9 +86,12 @@ export function useLlmConnections() {
 
 export const useIntegrations = () => useResource('integrations');
 
-/** For what offers to sign in again: an app may have refused an agent a moment ago, of which no push tells. */
+/**
+ * For what offers to sign in again, or names an account: an app may have refused an agent a moment ago, or be listed with
+ * another mailbox since, of which no push tells.
+ */
 export function useFreshIntegrations() {
-  const integrations = useIntegrations();
+  const integrations = useRefetchedOnReturn('integrations');
   const { refetch } = integrations;
   useEffect(() => void refetch(), [refetch]);
   return integrations;
