@@ -17,7 +17,15 @@ const text = z.string().optional().catch(undefined);
 const accountIndex = z.number().optional().catch(undefined);
 const failureBody = z.object({ error: text, detail: text }).catch({});
 const startBody = z
-  .object({ status: text, requestId: text, redirectUrl: text, sourceId: text, accountIndex })
+  .object({
+    status: text,
+    requestId: text,
+    redirectUrl: text,
+    sourceId: text,
+    accountIndex,
+    /** The account was there before. Not every backend says so. */
+    isRenewed: z.boolean().optional().catch(undefined),
+  })
   .catch({});
 const statusBody = z.object({ status: text, accountIndex }).catch({});
 

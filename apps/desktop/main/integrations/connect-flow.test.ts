@@ -132,8 +132,21 @@ test('a start that fails after it was cancelled is not reported', async () => {
   const { backend, seen, flow, connect } = setUp();
   backend.start = () => Response.json({ error: 'connector_unusable' }, { status: 502 });
   const [answer] = await Promise.all([connect(), flow.cancel('w', 'gmail')]);
-  expect([answer.ok, seen.endings]).toEqual([true, []]);
+  expect([answer.ok, seen.endings]).toEqual([true, ['cancelled']]);
 });
+
+test.each([
+  [false, ['/api/v1/connect', '/api/v1/disconnect']],
+  [true, ['/api/v1/connect']],
+])(
+  'an app that is connected while its user cancels is not kept, unless it was there before (%s)',
+  async (isRenewed, paths) => {
+    const { backend, seen, flow, connect } = setUp();
+    backend.start = () => Response.json({ status: 'connected', accountIndex: 0, isRenewed });
+    await Promise.all([connect(), flow.cancel('w', 'gmail')]);
+    expect([backend.paths, seen]).toMatchObject([paths, { endings: ['cancelled'], connected: [] }]);
+  },
+);
 
 test('a passing outage refuses the next attempt for two seconds without asking the backend', async () => {
   const { backend, connect } = setUp();

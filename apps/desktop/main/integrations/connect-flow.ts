@@ -55,6 +55,8 @@ interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 
   reconnectId?: string;
   /** Aborted when the attempt has ended, so that whatever the backend answers later is dropped. */
   active: AbortController;
+  /** Settles once the backend has answered the request, and taken it back if it was cancelled meanwhile. */
+  started: Promise<unknown>;
   sourceId?: string;
   /** Known once the sign-in page has been opened. */
   requestId?: string;
@@ -94,10 +96,13 @@ export class ConnectFlow {
       sessionContext,
       reconnectId,
       active: new AbortController(),
+      started: Promise.resolve(),
     };
     this.attempts.add(attempt);
     try {
-      return await this.start(attempt);
+      const starting = this.start(attempt);
+      attempt.started = starting.catch(() => {});
+      return await starting;
     } catch (error) {
       // Whoever cancelled has moved on, and would take this for the failure of their next attempt.
       if (attempt.active.signal.aborted) return ok({ status: 'pending', id });
@@ -123,8 +128,7 @@ export class ConnectFlow {
     const attempt =
       running.find(({ id }) => id === integrationId) ??
       running.find((candidate) => candidate.integrationId === integrationId);
-    if (attempt?.requestId) return this.giveUp(attempt, attempt.requestId, 'cancelled');
-    if (attempt) this.retirePendingConnect(attempt);
+    if (attempt) return this.giveUp(attempt, 'cancelled');
     const count = this.deps.sessionManager.cancelPendingAuthRequestsBySource(integrationId);
     if (count > 0) ipcLog.info(`integration auth requests cancelled: ${integrationId} (${count})`);
   }
@@ -144,15 +148,20 @@ export class ConnectFlow {
   private async start(attempt: PendingConnect): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { api, resolveIdentity, openUrl } = this.deps;
     const { integrationId: slug, workspaceId, active, reconnectId } = attempt;
-    const { status, sourceId, requestId, redirectUrl, accountIndex } = await api.start({
+    const { status, sourceId, requestId, redirectUrl, accountIndex, isRenewed } = await api.start({
       slug,
       workspaceId,
       ...(await resolveIdentity(slug)),
       sourceId: reconnectId,
     });
     attempt.sourceId = sourceId;
+    if (status === 'connected' && active.signal.aborted) {
+      // Nobody reads on in an account that its user has just refused.
+      if (isRenewed === false) await api.disconnect({ workspaceId, slug, accountIndex });
+      return ok({ status: 'pending', id: slug, sourceId });
+    }
     if (status === 'connected') {
-      await this.succeed(attempt, accountIndex);
+      await this.succeed(attempt, accountIndex, isRenewed);
       return ok({ status, id: slug, sourceId });
     }
     if (!requestId || !redirectUrl?.startsWith('https://')) {
@@ -180,9 +189,7 @@ export class ConnectFlow {
       signal: active.signal,
     });
     if (active.signal.aborted) return;
-    await (status === 'connected'
-      ? this.succeed(attempt, accountIndex)
-      : this.giveUp(attempt, requestId, status));
+    await (status === 'connected' ? this.succeed(attempt, accountIndex) : this.giveUp(attempt, status));
   }
 
   private async startPassiveWatch(attempt: PendingConnect, requestId: string): Promise<void> {
@@ -203,22 +210,23 @@ export class ConnectFlow {
     ipcLog.info(`passive watch activated late: ${integrationId} → connected`);
   }
 
-  private async succeed(attempt: PendingConnect, accountIndex?: number): Promise<void> {
+  private async succeed(
+    attempt: PendingConnect,
+    accountIndex?: number,
+    isRenewed = attempt.reconnectId !== undefined,
+  ): Promise<void> {
     this.retirePendingConnect(attempt);
-    const { workspaceId, integrationId: slug, reconnectId } = attempt;
-    this.deps.onConnected({ workspaceId, slug, accountIndex, isRenewed: reconnectId !== undefined });
+    const { workspaceId, integrationId: slug } = attempt;
+    this.deps.onConnected({ workspaceId, slug, accountIndex, isRenewed });
     await this.resolve(attempt, 'connected', accountIndex);
   }
 
-  private async giveUp(
-    attempt: PendingConnect,
-    requestId: string,
-    ending: Exclude<Ending, 'connected'>,
-  ): Promise<void> {
+  private async giveUp(attempt: PendingConnect, ending: Exclude<Ending, 'connected'>): Promise<void> {
+    const { requestId, started } = attempt;
     this.retirePendingConnect(attempt);
-    await this.cancelAtBackend(attempt, requestId);
+    await (requestId ? this.cancelAtBackend(attempt, requestId) : started);
     this.deps.broadcastInvalidation('integrations');
-    if (ending !== 'failed') void this.startPassiveWatch(attempt, requestId);
+    if (requestId && ending !== 'failed') void this.startPassiveWatch(attempt, requestId);
     await this.resolve(attempt, ending);
   }
 

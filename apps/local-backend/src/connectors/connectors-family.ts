@@ -71,8 +71,9 @@ export const connectorsFamily: Family = {
         const connector = connectors.find((candidate) => candidate.slug === slug);
         if (connector) await checkConnector(connector, env);
         // An app has one server and one key, and so one account: connecting it again renews that.
-        const { id, accountIndex } = accounts.connect(identity, accounts.list()[0]);
-        return { status: 'connected', sourceId: id, accountIndex };
+        const [known] = accounts.list();
+        const { id, accountIndex } = accounts.connect(identity, known);
+        return { status: 'connected', sourceId: id, accountIndex, isRenewed: known !== undefined };
       }),
     );
 
