@@ -1,7 +1,7 @@
 import type { McpSdkServerConfigWithInstance, McpServerConfig } from '@anthropic-ai/claude-agent-sdk';
 import type { ActionCard, ActionKind } from '@ostral/action-cards-core/action-card';
 import type { ActionCardStatus } from '@ostral/action-cards-core/status';
-import type { CatalogItem } from '@ostral/core/integrations/search-catalog';
+import type { IntegrationListItem } from '@ostral/core/integrations/integration';
 import type { ListedMcpTool } from '@ostral/core/local-mcp/classify-tool';
 import type {
   LocalMcpServerEntry,
@@ -163,7 +163,10 @@ export interface ManagedCatalogRequest {
 export interface ManagedCatalogPort {
   buildManagedMcpServers(request: ManagedCatalogRequest): Promise<ManagedMcpServers>;
   isRetryableManagedCatalogError(error: unknown): boolean;
-  fetchIntegrationsCatalog(backendFetch: BackendFetch, workspaceId: string): Promise<readonly CatalogItem[]>;
+  fetchIntegrationsCatalog(
+    backendFetch: BackendFetch,
+    workspaceId: string,
+  ): Promise<readonly IntegrationListItem[]>;
 }
 
 // The managed browser

@@ -10,6 +10,9 @@ export interface IntegrationSearchItem {
   name: string;
   description: string;
   icon?: string;
+  /** The display slugs of the accounts whose sign-in holds. */
+  connected: string[];
+  hasOneAccount?: boolean;
 }
 
 export type SourceAuthRequest = Omit<SessionAuthRequest, 'anchorToolUseId'>;

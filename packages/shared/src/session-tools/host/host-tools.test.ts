@@ -5,7 +5,7 @@ import { openSession } from '../session-tools.fixture';
 test('only a listed app is offered for connection, unless the catalog cannot be read', async () => {
   const onAuthRequest = vi.fn();
   const searchIntegrations = vi.fn(async () => [
-    { slug: 'notion', name: 'Notion', description: '', icon: 'n.svg' },
+    { slug: 'notion', name: 'Notion', description: '', icon: 'n.svg', connected: [] },
   ]);
   const { call } = await openSession({ onAuthRequest, searchIntegrations });
 
@@ -29,6 +29,26 @@ test('only a listed app is offered for connection, unless the catalog cannot be 
   ]);
   const requestIds = onAuthRequest.mock.calls.map(([{ requestId }]) => requestId);
   expect(new Set(requestIds).size).toBe(requestIds.length);
+});
+
+test('what is connected already is not offered for connection, but for a second account', async () => {
+  const onAuthRequest = vi.fn();
+  const searchIntegrations = async () => [
+    { slug: 'gmail', name: 'Gmail', description: '', connected: ['gmail'] },
+    { slug: 'notes', name: 'Notes', description: '', connected: ['notes'], hasOneAccount: true },
+  ];
+  const { call } = await openSession({ onAuthRequest, searchIntegrations });
+  expect((await call('discover_integrations', { query: 'mail' })).text).toContain(
+    'Gmail (`gmail`, connected)',
+  );
+  const answers = [];
+  for (const slug of ['gmail', 'notes-2', 'gmail-2']) answers.push(await call('connect_source', { slug }));
+  expect(answers).toMatchObject([
+    { isError: true, text: expect.stringMatching(/^Gmail is connected already.*"gmail-2"/) },
+    { isError: true, text: expect.stringContaining('no second account') },
+    {},
+  ]);
+  expect(onAuthRequest.mock.calls.flat()).toMatchObject([{ sourceSlug: 'gmail-2' }]);
 });
 
 test('team memories are listed and read, and a cancelled browser wait is a failure', async () => {

@@ -8,7 +8,7 @@ import { CONNECT_SOURCE_TOOL_NAME } from '@ostral/core/tools/connect-source';
 import { z } from 'zod';
 import { isOfferedByBackend } from '../../backend/backend-offer';
 import { getConfigDir } from '../../config/config-dir';
-import { getSessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
+import { getSessionScopedToolCallbacks, type IntegrationSearchItem } from '../session-scoped-tool-callbacks';
 import type { SessionToolScope } from '../tool-family';
 import { errorResult, type ToolResult, textResult } from '../tool-result';
 
@@ -33,11 +33,22 @@ async function discoverIntegrations(sessionId: string, query: string): Promise<T
     if (hits.length === 0) return textResult(`No integrations found for "${query}". ${adviseOnMissingApp()}`);
     const lines = hits
       .slice(0, MAX_LISTED_HITS)
-      .map(({ slug, name, description }) => `- ${name} (\`${slug}\`)${description && `: ${description}`}`);
+      .map(
+        ({ slug, name, description, connected }) =>
+          `- ${name} (\`${slug}\`${connected.length > 0 ? ', connected' : ''})${description && `: ${description}`}`,
+      );
     return textResult([`Found ${hits.length} matching integration(s):`, ...lines].join('\n'));
   } catch (error) {
     return errorResult(`Search failed: ${toErrorMessage(error)}`);
   }
+}
+
+/** A card would have the user sign in to what they know to be connected. */
+function describeConnected({ name, slug, hasOneAccount, connected }: IntegrationSearchItem): string {
+  const another = hasOneAccount
+    ? 'It can have no second account.'
+    : `For another account of it, ask for "${toDisplaySlug(slug, connected.length)}".`;
+  return `${name} is connected already. If its tools are not loaded yet, load them via tool search with query "+${slug}". If there are none, its server did not answer, or this work is limited to other apps: tell the user so. To sign in to it anew, the user disconnects it under Connected Apps and connects it again. ${another}`;
 }
 
 async function connectSource(
@@ -64,6 +75,8 @@ async function connectSource(
     return errorResult(`"${wanted}" is not available as a managed integration. ${adviseOnMissingApp()}`);
   }
   const slug = named?.slug ?? (listed ? toDisplaySlug(listed.slug, account.accountIndex) : wanted);
+  if (listed?.connected.some((own) => own === slug || listed.hasOneAccount))
+    return errorResult(describeConnected(listed));
 
   const displayName = listed?.name ?? displayNameForSlug(slug);
   await onAuthRequest({
