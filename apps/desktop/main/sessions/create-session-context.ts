@@ -1,5 +1,6 @@
 import { sessionLog as log } from '@ostral/shared/logging/logger';
 import { ActiveViewingTracker } from '@ostral/shared/sessions/active-viewing-tracker';
+import { keepAwaitedSignIns } from './auth-requests/keep-awaited-sign-ins';
 import { SessionAuthRequestService } from './auth-requests/session-auth-request-service';
 import { createMonotonicClock } from './monotonic-clock';
 import { SessionSearchService } from './search/session-search-service';
@@ -42,6 +43,10 @@ export function createSessionContext(services: SessionServices): SessionContext 
     onOpened({ sessionId, displayName }) {
       const session = sessions.resolve(sessionId);
       if (session) events.notifyUser(session, `Waits for you to sign in to ${displayName}`);
+    },
+    onChanged(sessionId) {
+      const session = sessions.resolve(sessionId);
+      if (session) keepAwaitedSignIns(context, session);
     },
   });
   const events: SessionEvents = new SessionEvents({

@@ -10,6 +10,9 @@ export interface SessionAuthRequest {
   workspaceId: string;
 }
 
+/** A request of which the user has not got rid, and which a restart must not take from them. */
+export type AwaitedSignIn = Omit<SessionAuthRequest, 'sessionId' | 'workspaceId'> & { createdAt: number };
+
 /** How a sign-in card ends. */
 export interface AuthRequestResult {
   requestId: string;

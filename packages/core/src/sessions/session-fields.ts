@@ -1,6 +1,7 @@
 import type { OstralContextBlock } from '../agent/context-block';
 import type { EffortLevel } from '../models/effort';
 import { pickDefined, pickPresent } from '../records/pick';
+import type { AwaitedSignIn } from './auth-request';
 import type { SessionBinding } from './session-binding';
 
 export interface SessionTokenUsage {
@@ -77,6 +78,8 @@ export interface SessionFields {
   untoldContext?: Record<string, OstralContextBlock[]>;
   /** The drafts of which the agent was told that they were sent or dismissed in another chat, or that their send failed. */
   toldEndedCards?: string[];
+  /** The apps that the agent waits for the user to connect. */
+  awaitedSignIns?: AwaitedSignIn[];
 }
 
 export type SessionField = keyof SessionFields;
@@ -133,6 +136,7 @@ const SESSION_FIELDS = {
   hasEditedFiles: { owner: 'session', clearable: false, forked: false, shared: false },
   untoldContext: { owner: 'session', clearable: false, forked: false, shared: false },
   toldEndedCards: { owner: 'session', clearable: false, forked: false, shared: false },
+  awaitedSignIns: { owner: 'session', clearable: false, forked: false, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

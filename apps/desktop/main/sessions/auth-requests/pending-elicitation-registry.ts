@@ -57,6 +57,11 @@ export class PendingElicitationRegistry {
     this.emit({ type: 'pending_elicitation_opened', entry });
   }
 
+  /** For a card of an earlier run, of which the user has been told. */
+  restore(card: Omit<PendingElicitationEntry, 'status'>): void {
+    this.entries.set(card.elicitationId, { ...card, status: 'pending' });
+  }
+
   /** For a request that is nobody's any more. */
   forget(elicitationId: string): void {
     this.entries.delete(elicitationId);

@@ -2,7 +2,7 @@ import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { expect, test } from 'vitest';
 import { startSessionHandlers } from '../rpc/session-rpc.fixture';
 import type { SessionInstance } from '../session-instance';
-import { eventually, transcriptOf } from '../session-manager.fixture';
+import { eventually, startSessionManager, transcriptOf } from '../session-manager.fixture';
 import { setUpStore } from '../store/store.fixture';
 import { captureRuntimeAuthAnchorToolEvent } from './auth-anchors';
 import { SessionAuthRequestService } from './session-auth-request-service';
@@ -109,4 +109,33 @@ test('of the runs of an automation that waited for an app, only the latest goes 
   await eventually(() => expect(runs.map(({ sessionState }) => sessionState)).toEqual(['idle', 'idle']));
   expect(runs.map(({ entries }) => entries.length > 0)).toEqual([false, true]);
   expect(model.turns).toMatchObject([{ raw: expect.stringContaining('Nobody is watching') }]);
+});
+
+test('a chat that waits for an app still does after a restart, unless its user has gone on', async () => {
+  const app = await startSessionManager();
+  const [waiting, movedOn] = [await app.create(), await app.create()];
+  for (const session of [waiting, movedOn]) {
+    await app.turn(session, 'Read my mail');
+    app.manager.context.authRequests.presentAuthRequest(session, {
+      requestId: session.id,
+      sourceSlug: 'gmail',
+      sourceName: 'Gmail',
+      displayName: 'Gmail',
+      sessionId: session.id,
+      workspaceId: session.workspace.id,
+    });
+  }
+  await app.turn(movedOn, 'Never mind');
+
+  const awaited = () =>
+    [waiting, movedOn].map(({ id }) => {
+      const { authRequests, sessions } = app.manager.context;
+      return authRequests.listSessionAuthRequestViews(sessions.require(id)).length;
+    });
+  await app.restart();
+  expect(awaited()).toEqual([1, 0]);
+  await app.manager.completeAuthRequestsBySource(app.workspace.id, 'gmail');
+  await app.settled(4);
+  await app.restart();
+  expect(awaited()).toEqual([0, 0]);
 });

@@ -1,7 +1,12 @@
 import { pickDefined } from '@ostral/core/records/pick';
-import type { AuthRequestResult, SessionAuthRequest } from '@ostral/core/sessions/auth-request';
+import type {
+  AuthRequestResult,
+  AwaitedSignIn,
+  SessionAuthRequest,
+} from '@ostral/core/sessions/auth-request';
 import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
+import { isOpenSignIn } from '@ostral/core/sessions/waiting-for-user';
 import { openUrl } from '@ostral/shared/process/open-url';
 import { toAuthElicitationView } from '../../session-runtime/auth/auth-elicitation-view';
 import type { SessionInstance } from '../session-instance';
@@ -10,6 +15,7 @@ import { type PendingElicitationEntry, PendingElicitationRegistry } from './pend
 
 interface AuthRequestDeps {
   onOpened?(entry: PendingElicitationEntry): void;
+  onChanged?(sessionId: string): void;
   sendEvent(event: SessionEvent, workspaceId: string): void;
   monotonic(): number;
   trackEvent(name: string, properties: Record<string, string | boolean>): void;
@@ -30,6 +36,29 @@ function cancelPending(registry: PendingElicitationRegistry, onlySourceSlug?: st
     });
   }
   return pending.length;
+}
+
+const CARD_FIELDS = [
+  'anchorToolUseId',
+  'sourceSlug',
+  'sourceName',
+  'displayName',
+  'displayIcon',
+  'createdAt',
+] as const;
+
+function toCard(
+  { id, workspace }: SessionInstance,
+  signIn: AwaitedSignIn,
+): Omit<PendingElicitationEntry, 'status'> {
+  return {
+    elicitationId: signIn.requestId,
+    sessionId: id,
+    workspaceId: workspace.id,
+    workspaceRootPath: workspace.rootPath,
+    mode: 'url',
+    ...pickDefined(signIn, CARD_FIELDS),
+  };
 }
 
 function analyticsOf(session: SessionInstance, sourceSlug: string | undefined) {
@@ -63,17 +92,26 @@ export class SessionAuthRequestService {
   }
 
   presentAuthRequest(session: SessionInstance, request: SessionAuthRequest): void {
-    this.getRegistry(session.workspace.id).register({
-      elicitationId: request.requestId,
-      anchorToolUseId: request.anchorToolUseId ?? findActiveAuthAnchorToolUseId(session, request.sourceSlug),
-      sessionId: session.id,
-      workspaceId: session.workspace.id,
-      workspaceRootPath: session.workspace.rootPath,
-      mode: 'url',
-      ...pickDefined(request, ['sourceSlug', 'sourceName', 'displayName', 'displayIcon']),
-      createdAt: this.deps.monotonic(),
-    });
+    const anchorToolUseId =
+      request.anchorToolUseId ?? findActiveAuthAnchorToolUseId(session, request.sourceSlug);
+    this.getRegistry(session.workspace.id).register(
+      toCard(session, { ...request, anchorToolUseId, createdAt: this.deps.monotonic() }),
+    );
     this.deps.trackEvent('desktop_auth_request_presented', analyticsOf(session, request.sourceSlug));
+  }
+
+  /** Who has written since then has gone on to something else. */
+  listAwaited({ id, workspace, userWroteAt = 0 }: SessionInstance): AwaitedSignIn[] {
+    return this.getRegistry(workspace.id)
+      .listForSession(id)
+      .filter((card) => isOpenSignIn(card) && !card.pageHost && card.createdAt > userWroteAt)
+      .map((card) => ({ requestId: card.elicitationId, ...pickDefined(card, CARD_FIELDS) }));
+  }
+
+  /** Brings back the cards that an earlier run of the application left open. */
+  restore(session: SessionInstance): void {
+    for (const signIn of session.awaitedSignIns ?? [])
+      this.getRegistry(session.workspace.id).restore(toCard(session, signIn));
   }
 
   isPending(session: SessionInstance, requestId: string): boolean {
@@ -143,6 +181,7 @@ export class SessionAuthRequestService {
 
   private pushCards(workspaceId: string, sessionId: string): void {
     const requests = this.listViews(workspaceId, sessionId);
+    this.deps.onChanged?.(sessionId);
     this.deps.sendEvent(
       { type: 'ostral_update', sessionId, patch: { kind: 'pending_auth_requests', requests } },
       workspaceId,

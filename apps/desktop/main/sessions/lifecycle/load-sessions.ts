@@ -52,12 +52,18 @@ function discoverSessionsFromDisk({ log }: SessionContext, listings?: Listings):
 }
 
 /** A session that is already in memory keeps its object, and with it its agent, turn, queue and transcript. */
-function applyDiscoveredSessionMetadata({ sessions }: SessionContext, discovered: SessionInstance): void {
+function applyDiscoveredSessionMetadata(
+  { sessions, authRequests }: SessionContext,
+  discovered: SessionInstance,
+): void {
   const { id, imageModel, contextWindowBeforeCompaction: window } = discovered;
   if (window) discovered.contextWindowBeforeCompaction = clampContextWindowForSession(discovered, window);
   const live = sessions.get(id);
   if (live) refreshSessionInstanceFromDiscovery(live, discovered);
-  else sessions.set(id, discovered);
+  else {
+    sessions.set(id, discovered);
+    authRequests.restore(discovered);
+  }
   if (imageModel) setSessionImageModel(id, imageModel);
   else clearSessionImageModel(id);
 }

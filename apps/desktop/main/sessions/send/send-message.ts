@@ -8,6 +8,7 @@ import { expandPath } from '@ostral/shared/paths/portable-path';
 import { loadAllSkills } from '@ostral/shared/skills/skill-storage';
 import { buildOnboardingNextStepsHintText } from '../../session-runtime/onboarding-hint';
 import { overtakeStreamingText } from '../agent-events/text-events';
+import { keepAwaitedSignIns } from '../auth-requests/keep-awaited-sign-ins';
 import { adoptSession } from '../metadata/adopt-session';
 import { unarchiveSession } from '../metadata/flag-and-archive';
 import { isSessionActive } from '../session-activity';
@@ -188,6 +189,7 @@ async function admitMessage(
   // A message that is held back would go with the chat, too.
   if (!isProgrammaticSend(sent.options)) {
     session.userWroteAt = context.monotonic();
+    keepAwaitedSignIns(context, session);
     events.emitSessionActivity({ kind: 'user_replied', ...outcomeSubject(session) });
     adoptSession(context, session, sent.options);
   }
