@@ -55,3 +55,18 @@ test('an account goes by its address, also once the app is listed with another m
     { connectedAccounts: [{ accountLabel: 'shop@example.com', selfIdentifiers }] },
   ]);
 });
+
+test('an app that is disconnected and connected anew keeps its tasks, and not the name of its former account', async () => {
+  const backend = await startSignedInBackend();
+  const app = { workspaceId: backend.workspaceId, slug: 'gmail' };
+  await backend.connectApp({ slug: 'gmail' });
+  await backend.send('PATCH', '/api/v1/workspace-source/label', { ...app, accountIndex: 0, label: 'Work' });
+  const readAccounts = async () =>
+    JSON.stringify(await (await backend.fetch(`/api/v1/catalog?workspaceId=${app.workspaceId}`)).json());
+  const [id = ''] = /(?<="id":")[^"]+/.exec(await readAccounts()) ?? [];
+  await backend.send('POST', '/api/v1/disconnect', app);
+  expect(await readAccounts()).toContain('"connectedAccounts":[]');
+  const connected = await backend.send('POST', '/api/v1/connect', app);
+  expect(await connected.json()).toMatchObject({ sourceId: id, isRenewed: false });
+  expect(await readAccounts()).not.toContain('Work');
+});

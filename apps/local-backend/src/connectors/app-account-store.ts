@@ -48,7 +48,7 @@ export class AppAccounts {
       .all<Row>(
         `SELECT id, account_index AS accountIndex, state, label, account_label AS accountLabel,
                 self_identifiers AS selfIdentifiers
-         FROM app_accounts WHERE workspace_id = ? AND slug = ? ORDER BY account_index`,
+         FROM app_accounts WHERE workspace_id = ? AND slug = ? AND state <> 'disconnected' ORDER BY account_index`,
         this.workspaceId,
         this.slug,
       )
@@ -64,7 +64,7 @@ export class AppAccounts {
     return this.list().find((account) => account.accountIndex === accountIndex);
   }
 
-  /** Renews the given account, or else adds one. */
+  /** Renews the given account, or else adds one. One that was disconnected comes back under its id, which its tasks name. */
   connect(
     { accountLabel, selfIdentifiers = [] }: Identity,
     account: Pick<ConnectedAccount, 'id' | 'accountIndex'> = {
@@ -72,11 +72,12 @@ export class AppAccounts {
       accountIndex: this.list().length,
     },
   ): { id: string; accountIndex: number } {
-    this.db.run(
+    const connected = this.db.get<typeof account>(
       `INSERT INTO app_accounts (id, workspace_id, slug, account_index, state, account_label, self_identifiers)
        VALUES (?, ?, ?, ?, 'connected', ?, ?)
-       ON CONFLICT (id) DO UPDATE SET
-         state = excluded.state, account_label = excluded.account_label, self_identifiers = excluded.self_identifiers`,
+       ON CONFLICT DO UPDATE SET
+         state = excluded.state, account_label = excluded.account_label, self_identifiers = excluded.self_identifiers
+       RETURNING id, account_index AS accountIndex`,
       account.id,
       this.workspaceId,
       this.slug,
@@ -84,7 +85,7 @@ export class AppAccounts {
       accountLabel ?? null,
       JSON.stringify(selfIdentifiers),
     );
-    return account;
+    return connected ?? account;
   }
 
   setState(id: string, state: ConnectedAccount['state']): void {
@@ -96,6 +97,10 @@ export class AppAccounts {
   }
 
   remove(id: string): void {
-    this.db.run('DELETE FROM app_accounts WHERE id = ?', id);
+    this.db.run(
+      `UPDATE app_accounts SET state = 'disconnected', label = NULL, account_label = NULL, self_identifiers = '[]'
+       WHERE id = ?`,
+      id,
+    );
   }
 }
