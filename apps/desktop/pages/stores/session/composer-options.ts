@@ -5,7 +5,7 @@ import type { ClientSession } from './reducer/client-session';
 export interface SessionComposerOptions {
   /** Applies to the next message only. */
   ultrathinkEnabled: boolean;
-  effort: EffortLevel;
+  effort?: EffortLevel;
   contextWindowBeforeCompaction?: number;
   imageModel: string;
 }
@@ -23,7 +23,7 @@ export function refreshSessionOptions(
 ): SessionComposerOptions {
   const next = {
     ultrathinkEnabled: existing?.ultrathinkEnabled ?? false,
-    effort: effort ?? DEFAULT_SESSION_OPTIONS.effort,
+    effort,
     imageModel: imageModel ?? DEFAULT_SESSION_OPTIONS.imageModel,
     ...(contextWindowBeforeCompaction !== undefined && { contextWindowBeforeCompaction }),
   };

@@ -1,4 +1,5 @@
 import { fail, ok } from '@ostral/contract/envelope';
+import { effortLabel } from '@ostral/core/models/effort';
 import type { PendingInput } from '@ostral/core/sessions/pending-input';
 import type { SessionEvent, SessionUpdatePatch } from '@ostral/core/sessions/session-event';
 import { describeEntriesChange } from '@ostral/core/transcript/entries-change';
@@ -14,6 +15,7 @@ import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-p
 import { workspaceStore } from '../workspace/workspace-store';
 import { endPassingComposer, useOpeningChat } from './open-new-chat';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
+import { useSessionOptions } from './session-hooks';
 import { hydrateWorkspace } from './session-loading';
 import { useSessionStore } from './session-state';
 import { sessionStore } from './session-store';
@@ -278,6 +280,18 @@ test.each([
   window.dispatchEvent(new Event('blur'));
   const saved = Object.keys(typed).length > 0 ? [{ sessionId: 'a', text: message }] : [];
   expect(sent('session.setDraft')).toEqual(saved);
+});
+
+test('a chat that was told not to think says so', async () => {
+  const { push } = await openWindow({ 'sessions.get': () => ok(sessionRecord('a', { effort: 'high' })) });
+  await sessionStore.ensureSessionMessagesLoaded('a');
+  push({
+    type: 'ostral_update',
+    sessionId: 'a',
+    patch: { kind: 'metadata_basics', patch: { effort: null } },
+  });
+  const { result } = renderHook(() => useSessionOptions('a'));
+  expect(effortLabel(result.current.effort)).toBe('No Thinking');
 });
 
 test('a workspace switch saves the draft and drops late replies', async () => {
