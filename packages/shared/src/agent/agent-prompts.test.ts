@@ -6,19 +6,19 @@ import { expect, test } from 'vitest';
 import { getMemoryDir } from '../config/config-dir';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { writeFiles } from '../workspaces/workspace.fixture';
-import { ofType, startAgent } from './agent.fixture';
+import { startAgent } from './agent.fixture';
 import { createPreferencesServer, handleUpdatePreferences } from './preferences-tool';
 
 const miniModel = 'claude-haiku-4-5-20251001';
 
-test('the model gets the product instruction, the date and the folder, and can store a preference', async () => {
+test('the model gets the product instruction, the date and the folder, can store a preference, and hears of one that the user changes', async () => {
   const { model, rootPath, turn, lastRequest } = await startAgent();
   updatePreferences({ location: { country: 'UK' } });
   model.script([
     toolUse('mcp__preferences__update_user_preferences', { city: 'York', name: 'Ada', notes: '' }),
   ]);
 
-  await turn('Call me Ada', { sessionMcpServers: { preferences: createPreferencesServer('session-1') } });
+  await turn('Call me Ada', { sessionMcpServers: { preferences: createPreferencesServer() } });
 
   expect(JSON.stringify(lastRequest().body.system)).toContain('Outgoing messages go through action cards');
   expect(lastRequest().raw).toContain("**USER'S DATE AND TIME: ");
@@ -29,14 +29,15 @@ test('the model gets the product instruction, the date and the folder, and can s
   expect(loadPreferences()).toMatchObject({ name: 'Ada', location: { city: 'York', country: 'UK' } });
   expect(handleUpdatePreferences({ name: '' })).toMatch(/^No preferences were updated/);
 
-  const notesOfTurn = async () => ofType(await turn('Go on'), 'info');
-  expect(await notesOfTurn()).toEqual([]);
-  updatePreferences({ name: 'Countess' });
-  expect(await notesOfTurn()).toMatchObject([{ message: expect.stringContaining('preferences changed') }]);
+  updatePreferences({ name: 'Countess', sentViaOstralEnabled: false });
+  await turn('Go on');
+  const instructions = JSON.stringify(lastRequest().body.system);
+  expect(instructions).toContain('- Name: Countess');
+  expect(instructions).not.toContain('_Sent via Ostral_');
 });
 
 test('a preference is replaced only by an agent that was just told what stands there', async () => {
-  const { call } = await connectToolServer(createPreferencesServer('session-1'));
+  const { call } = await connectToolServer(createPreferencesServer());
   const store = async (input: object) => (await call('update_user_preferences', { ...input })).text;
   expect(await store({ notes: 'Vegetarian' })).toContain('Updated');
   updatePreferences({ notes: 'Vegan', location: { city: 'Leeds' } });
@@ -72,7 +73,7 @@ test('a sub-agent has the rules that protect the user and all that they, their t
     store('Likes trains'),
   );
   await turn('Note what I like', {
-    sessionMcpServers: { preferences: createPreferencesServer('session-1') },
+    sessionMcpServers: { preferences: createPreferencesServer() },
   });
   await expect.poll(() => lastToolResults(lastRequest()).join()).toContain('{"notes":"Vegan"}');
   expect(loadPreferences().notes).toBe('Vegan');

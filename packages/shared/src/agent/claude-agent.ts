@@ -9,7 +9,6 @@ import type { UserInputRequest, UserInputResponse } from '@ostral/core/agent/use
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import { estimateTokens } from '@ostral/core/text/estimate-tokens';
-import { formatPreferencesForPrompt } from '../config/preferences-text';
 import { type ConfigWatcher, createConfigWatcher } from '../config/watcher/config-watcher';
 import { type LargeResponseResult, TOKEN_LIMIT } from '../large-responses/handle-large-response';
 import type { LargeResponseContext } from '../large-responses/summarization-prompt';
@@ -51,7 +50,6 @@ import {
 import { makeWorkingFolder, requireWorkingFolder } from './launch/working-folder';
 import { buildGetOAuthTokenCallback } from './oauth-token-callback';
 import { OneTurnCompletions } from './one-turn-completions';
-import { PinnedPreferences } from './pinned-preferences';
 import { buildCanUseTool } from './requests/can-use-tool';
 import { UserRequests } from './requests/user-requests';
 import { buildSDKUserMessages, buildStandardBlocks, contextIn } from './turn-messages';
@@ -85,7 +83,6 @@ export class ClaudeAgent {
   private readonly completions: OneTurnCompletions;
   private readonly toolCallbacks: SessionScopedToolCallbacks;
   private configWatcher?: ConfigWatcher;
-  private readonly preferences = new PinnedPreferences();
   private turnPolicyState = createTurnPolicyState({ prompt: '' });
   /** The text of the current turn. */
   private userRequest = '';
@@ -156,8 +153,6 @@ export class ClaudeAgent {
     this.isUnattended = options.isUnattended ?? false;
     this.userRequest = text;
 
-    const preferences = this.preferences.read();
-    if (preferences.driftNote) this.onEvent?.({ type: 'info', message: preferences.driftNote });
     if (!text.trim() && attachments.length === 0 && !options.modelContextBlocks?.length) {
       this.onEvent?.({ type: 'error', message: 'Cannot send empty message' });
       return;
@@ -171,7 +166,7 @@ export class ClaudeAgent {
     await this.engine.deliver({
       messages,
       settings: this.liveSettings(options),
-      spawnOptions: () => this.spawnOptions(preferences.prompt),
+      spawnOptions: () => this.spawnOptions(),
       mayCallModel: options.mayCallModel,
       idleTimeoutMs: options.idleTimeoutMs,
     });
@@ -185,7 +180,7 @@ export class ClaudeAgent {
     const settings = this.liveSettings(tools);
     this.engine.startSpare({
       settings: { ...settings, mcpServers: withoutProfileHolders(settings.mcpServers) },
-      spawnOptions: () => this.spawnOptions(formatPreferencesForPrompt()),
+      spawnOptions: () => this.spawnOptions(),
     });
   }
 
@@ -441,7 +436,7 @@ export class ClaudeAgent {
     return buildLiveSettings(config, { effort, tools, sourceMcpServers });
   }
 
-  private spawnOptions(pinnedPreferencesPrompt: string): SpawnOptions {
+  private spawnOptions(): SpawnOptions {
     const { config } = this;
     const sessionPath = getSessionPath(config.workspace.rootPath, this.modeSessionId);
     const sdkCwd = config.session?.sdkCwd ?? sessionPath;
@@ -457,7 +452,7 @@ export class ClaudeAgent {
         buildStandardBlocks(config, this.accountLabels)
           .map(({ content }) => content)
           .join('\n'),
-      promptOptions: () => systemPromptOptions(config, pinnedPreferencesPrompt),
+      promptOptions: () => systemPromptOptions(config),
       tellTime: () => this.tellTime(),
       workspaceRootPath: config.workspace.rootPath,
       workspaceId: config.workspace.id,
@@ -474,7 +469,7 @@ export class ClaudeAgent {
       onDebug: this.onDebug,
     });
     return {
-      ...buildSpawnOptions(config, pinnedPreferencesPrompt, [...this.serverFolders]),
+      ...buildSpawnOptions(config, [...this.serverFolders]),
       cwd: sdkCwd,
       // The settings of a project can start programs. Only its instructions are read from the working folder.
       projectConfigRoot: config.workspace.rootPath,
@@ -520,7 +515,6 @@ export class ClaudeAgent {
             (signal) => onBrowserWaitForUser(reason, signal, this.browserWaiter),
             callSignal,
           )),
-      onPreferencesStored: () => this.preferences.noteOwnChange(),
       onPlanSubmitted: (planPath) => {
         this.debug(`[ClaudeAgent] onPlanSubmitted received: ${planPath}`);
         this.onPlanSubmitted?.(planPath);

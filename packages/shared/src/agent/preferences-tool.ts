@@ -3,7 +3,6 @@ import { z } from 'zod';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { toolsOfEachAgent } from '../session-tools/each-agent';
 import type { KnownRecords } from '../session-tools/known-records';
-import { getSessionScopedToolCallbacks } from '../session-tools/session-scoped-tool-callbacks';
 import { errorResult, textResult } from '../session-tools/tool-result';
 
 const DESCRIPTION =
@@ -43,16 +42,14 @@ export function handleUpdatePreferences(input: PreferencesInput): string {
   return `Updated user preferences: ${fields.join(', ')}`;
 }
 
-function createPreferencesTool(sessionId: string, known: KnownRecords) {
+function createPreferencesTool(known: KnownRecords) {
   return tool('update_user_preferences', DESCRIPTION, inputShape, async (input) => {
     try {
       const { location, ...preferences } = loadPreferences();
       // Each time, since the answer to a change does not repeat the notes that the next one would replace.
       const refusal = known.refuse('preferences', { ...preferences, ...location }, filledIn(input));
       if (refusal) return textResult(refusal);
-      const text = handleUpdatePreferences(input);
-      getSessionScopedToolCallbacks(sessionId)?.onPreferencesStored?.();
-      return textResult(text);
+      return textResult(handleUpdatePreferences(input));
     } catch (error) {
       const message = error instanceof Error ? error.message : 'Unknown error';
       return errorResult(`Failed to update preferences: ${message}`);
@@ -60,7 +57,7 @@ function createPreferencesTool(sessionId: string, known: KnownRecords) {
   });
 }
 
-export function createPreferencesServer(sessionId: string) {
-  const tools = toolsOfEachAgent((known) => [createPreferencesTool(sessionId, known)]);
+export function createPreferencesServer() {
+  const tools = toolsOfEachAgent((known) => [createPreferencesTool(known)]);
   return createSdkMcpServer({ name: 'preferences', version: '1.0.0', alwaysLoad: true, tools });
 }

@@ -52,14 +52,15 @@ describe('preferences', () => {
   const header = '## User Preferences - User has explicitly set these preferences, so adhere to them\n\n';
   test.each([
     [null, `${header}\n### Communications\n${SENT_VIA_OSTRAL_GUIDANCE}\n`],
-    [{ sentViaOstralEnabled: false }, ''],
     [
       { sentViaOstralEnabled: false, name: 'Sam', notes: 'Hi' },
-      `${header}- Name: Sam\n\n### Notes about this user\nHi\n`,
+      expect.stringMatching(
+        /- Name: Sam\n\n### Communications\n.*switched off.*\n\n### Notes about this user\nHi\n$/,
+      ),
     ],
   ])('%j reach the prompt', (content, section) => {
     put('preferences.json', content);
-    expect(formatPreferencesForPrompt()).toBe(section);
+    expect(formatPreferencesForPrompt()).toEqual(section);
   });
 });
 

@@ -58,7 +58,6 @@ test('of a memory that is too long for every chat, as much is told as a model ca
 
 test('sections come in a fixed order, and only when they have content', () => {
   const prompt = getSystemPrompt({
-    pinnedPreferencesPrompt: 'PINNED',
     debugMode: { enabled: true, logFilePath: '/logs/main.log' },
     workingDirectory: folderWith(['CLAUDE.md']),
     writingStyles: [{ platform: 'gmail', content: 'x'.repeat(5000) }],
@@ -67,11 +66,9 @@ test('sections come in a fixed order, and only when they have content', () => {
     onboardingNextStepsHint: 'HINT',
   });
   expect(prompt).toMatch(
-    /^<tarnovel_agent_environment .*<\/prompt_module>\n\nPINNED\n\n## Debug Mode.*\n<project_context_files .*gmail\nx{4096}\n\n\.\.\. \(truncated\).*model: "opus".*\n\nEXTRA\n\nHINT$/s,
+    /^<tarnovel_agent_environment .*<\/prompt_module>\n\n## User Preferences.*\n\n## Debug Mode.*\n<project_context_files .*gmail\nx{4096}\n\n\.\.\. \(truncated\).*model: "opus".*\n\nEXTRA\n\nHINT$/s,
   );
-  expect(getSystemPrompt({ pinnedPreferencesPrompt: '', debugMode: { enabled: true } })).toMatch(
-    /<\/prompt_module>$/,
-  );
+  expect(getSystemPrompt()).not.toMatch(/## Debug|<project_context|advisor/);
 });
 
 test('project context files are found in any case, outside dependency and dot folders, shallowest first', () => {

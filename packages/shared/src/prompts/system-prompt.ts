@@ -18,8 +18,6 @@ interface WritingStyle {
 }
 
 export interface SystemPromptOptions extends CorePromptOptions {
-  /** The preferences as they stood at the session's first message. Empty means that there were none. */
-  pinnedPreferencesPrompt?: string;
   debugMode?: { enabled: boolean; logFilePath?: string };
   workingDirectory?: string;
   advisorModel?: string;
@@ -77,7 +75,7 @@ function getTeamMemoriesPrompt({ teamMemories = [] }: SystemPromptOptions): stri
  * whom the engine tells nothing of the other's prompt.
  */
 export const STANDING_PROMPTS: ((options: SystemPromptOptions) => string)[] = [
-  ({ pinnedPreferencesPrompt }) => pinnedPreferencesPrompt ?? formatPreferencesForPrompt(),
+  formatPreferencesForPrompt,
   getMemoryOverflowPrompt,
   getTeamMemoriesPrompt,
   getWorkspaceInstructionsPrompt,

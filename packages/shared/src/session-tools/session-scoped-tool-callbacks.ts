@@ -21,7 +21,6 @@ export type SourceAuthRequest = Omit<SessionAuthRequest, 'anchorToolUseId'>;
 export interface SessionScopedToolCallbacks {
   /** The folder that the model is told to work in. */
   getWorkingDirectory?: () => string | undefined;
-  onPreferencesStored?: () => void;
   onPlanSubmitted?: (planPath: string) => void;
   /** The session's own connection; absent when it follows the default one. */
   connectionSlug?: string;

@@ -32,7 +32,7 @@ function materializeLocalClaudeSdkToolServer(
 
   switch (key) {
     case 'preferences':
-      return createPreferencesServer(session.id);
+      return createPreferencesServer();
     case 'session':
       return createSessionScopedTools(
         binding.sessionId,

@@ -61,12 +61,8 @@ export function uniqueLocalPlugins(config: BackendConfig): SdkPluginConfig[] {
 // The engine would otherwise record a conversation's first prompt and ignore the one given at a respawn.
 const RENDER_AFRESH = { snapshot: false };
 
-export function systemPromptOptions(
-  config: BackendConfig,
-  pinnedPreferencesPrompt: string,
-): SystemPromptOptions {
+export function systemPromptOptions(config: BackendConfig): SystemPromptOptions {
   return {
-    pinnedPreferencesPrompt,
     workspaceRootPath: config.workspace.rootPath,
     debugMode: config.debugMode,
     workingDirectory: projectRootOf(config),
@@ -81,9 +77,9 @@ export function systemPromptOptions(
   };
 }
 
-function systemPrompt(config: BackendConfig, pinnedPreferencesPrompt: string): Options['systemPrompt'] {
+function systemPrompt(config: BackendConfig): Options['systemPrompt'] {
   if (isMiniAgent(config)) return getMiniAgentSystemPrompt(config.workspace.rootPath);
-  const append = getSystemPrompt(systemPromptOptions(config, pinnedPreferencesPrompt));
+  const append = getSystemPrompt(systemPromptOptions(config));
   return { type: 'preset', preset: 'claude_code', append, ...RENDER_AFRESH };
 }
 
@@ -92,14 +88,10 @@ export interface SpawnOptions extends Options {
 }
 
 /** The options that are fixed for the life of an engine process. */
-export function buildSpawnOptions(
-  config: BackendConfig,
-  pinnedPreferencesPrompt: string,
-  serverFolders: string[],
-): SpawnOptions {
+export function buildSpawnOptions(config: BackendConfig, serverFolders: string[]): SpawnOptions {
   return {
     ...getDefaultOptions(config),
-    systemPrompt: systemPrompt(config, pinnedPreferencesPrompt),
+    systemPrompt: systemPrompt(config),
     includePartialMessages: true,
     tools: isMiniAgent(config) ? [...MINI_AGENT_TOOLS] : { type: 'preset', preset: 'claude_code' },
     permissionMode: 'bypassPermissions',

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { Options, SdkPluginConfig } from '@anthropic-ai/claude-agent-sdk';
 import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '../../config/config-dir';
+import { formatPreferencesForPrompt } from '../../config/preferences-text';
 import { listSubfolders } from '../../workspaces/subfolders';
 import { getOstralSdkConfigDir } from './sdk-config';
 
@@ -50,10 +51,14 @@ function projectsOf({ cwd, projectConfigRoot }: Options): string[] {
   return [...new Set(roots)];
 }
 
-/** Changes with what an engine shows the model as it starts: the instructions, and the index of the memory. */
+/**
+ * Changes with what an engine shows the model as it starts: the instructions, the index of the memory, and the user's
+ * preferences.
+ */
 export function stampInstructions(options: Options, except?: string): string {
   const instructions = projectsOf(options).flatMap((folder) => within(folder, INSTRUCTIONS));
-  return stampAll([join(getMemoryDir(), MEMORY_INDEX_FILE), ...instructions], except);
+  const files = stampAll([join(getMemoryDir(), MEMORY_INDEX_FILE), ...instructions], except);
+  return files + formatPreferencesForPrompt();
 }
 
 /** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
