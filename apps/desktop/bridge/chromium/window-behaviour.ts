@@ -55,17 +55,19 @@ function guardKeys(): void {
   onHostMessage((message) => {
     if (message.type === 'control-keys') capturedKeys = message.keys;
   });
-  const capture = (event: KeyboardEvent) => {
-    if (!event.ctrlKey || event.metaKey || event.altKey || !capturedKeys.includes(event.key)) return;
+  // On macOS, Control edits text.
+  const isMac = navigator.platform.startsWith('Mac');
+  const [held, other] = isMac ? (['metaKey', 'ctrlKey'] as const) : (['ctrlKey', 'metaKey'] as const);
+  const take = (event: KeyboardEvent) => {
+    if (!event[held] || event[other] || event.altKey || !capturedKeys.includes(event.key)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     postToHost({ type: 'control-key', key: event.key });
   };
-  window.addEventListener('keydown', capture, { capture: true });
+  if (isMac) whenUnhandled('keydown', take);
+  else window.addEventListener('keydown', take, { capture: true });
   whenUnhandled('keydown', (event) => {
-    // On macOS, Control with these letters edits text.
-    const commandHeld = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
-    if (commandHeld && !event.altKey && BROWSER_SHORTCUTS.has(event.key?.toLowerCase()))
+    if (event[held] && !event.altKey && BROWSER_SHORTCUTS.has(event.key?.toLowerCase()))
       event.preventDefault();
   });
 }

@@ -11,9 +11,6 @@ export type MenuRole =
   | 'minimize'
   | 'zoom'
   | 'front'
-  | 'zoomIn'
-  | 'zoomOut'
-  | 'resetZoom'
   | 'reload'
   | 'forceReload'
   | 'toggleDevTools';

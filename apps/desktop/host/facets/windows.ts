@@ -73,7 +73,10 @@ export interface HostWindow extends Subscribable<WindowEvents> {
   getBounds(): Rectangle;
   setBounds(bounds: Rectangle): void;
   setZoomFactor(factor: number): void;
-  /** Takes these keys (as in `KeyboardEvent.key`) from the page while Control is held without Meta or Alt. */
+  /**
+   * Takes these keys (as in `KeyboardEvent.key`) from the page while Control is held without Meta or Alt. On macOS it is
+   * Command, and the page comes first, as it does before a menu.
+   */
   captureControlKeys(keys: readonly string[], listener: (key: string) => void): void;
   runEditCommand(command: EditCommand): void;
   toggleDevTools(): void;

@@ -1,4 +1,5 @@
 import type { MenuItem } from '@ostral/host/facets/menus';
+import { getSetting } from '@ostral/shared/config/settings';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
@@ -17,9 +18,10 @@ function setUp(app: Parameters<typeof createMemoryHost>[0]) {
     setContextMenu() {},
   };
   const host = { ...windows.host, menus };
-  const { windowManager } = windows;
+  const { windowManager, zoom } = windows;
   createApplicationMenu({
     host,
+    zoom,
     windowManager,
     updateService: new UpdateService(host),
     signOut: async () => {},
@@ -49,6 +51,15 @@ test('commands go to the focused window, and a new window needs a workspace', ()
   choose('New Window');
   expect([signIn, main].map((window) => window.received('MENU_FIND').length)).toEqual([0, 1]);
   expect(windowManager.getAllWindowsForWorkspace('w1')).toHaveLength(2);
+});
+
+test('the zoom of the menu is that of the settings, in every window', () => {
+  const { open, choose } = setUp({ platform: 'darwin' });
+  const [first, second] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
+  first.focus();
+  choose('Zoom In');
+  first.pressControlKey('=');
+  expect([first.zoomFactor, second.zoomFactor, getSetting('zoomLevel')]).toEqual([1.2, 1.2, 1.2]);
 });
 
 test.each([

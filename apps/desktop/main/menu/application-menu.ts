@@ -8,9 +8,11 @@ import { mainLog } from '@ostral/shared/logging/logger';
 import type { UpdateService } from '../auto-update/update-service';
 import { broadcastInvalidation } from '../ipc/broadcast';
 import type { WindowManager } from '../window/window-manager';
+import type { Zoom } from '../window/zoom';
 
 interface MenuDeps {
   host: Host;
+  zoom: Zoom;
   windowManager: WindowManager;
   updateService: UpdateService;
   /** Stops the agents on the managed connection and forgets the user. */
@@ -28,8 +30,19 @@ function pushing({ windowManager }: MenuDeps, command: Extract<EventKey, `MENU_$
 
 function toNativeMenuItem(deps: MenuDeps, item: MenuSchemaItem): MenuItem {
   if (item.type === 'separator') return SEPARATOR;
-  if (item.type === 'role') return { role: item.role };
-  return { label: item.label, accelerator: item.shortcut, click: pushing(deps, item.ipcChannel) };
+  const { label } = item;
+  if (item.type === 'action')
+    return { label, accelerator: item.shortcut, click: pushing(deps, item.ipcChannel) };
+  switch (item.role) {
+    case 'zoomIn':
+      return { label, accelerator: 'CmdOrCtrl+Plus', click: deps.zoom.zoomIn };
+    case 'zoomOut':
+      return { label, accelerator: 'CmdOrCtrl+-', click: deps.zoom.zoomOut };
+    case 'resetZoom':
+      return { label, accelerator: 'CmdOrCtrl+0', click: deps.zoom.zoomReset };
+    default:
+      return { role: item.role };
+  }
 }
 
 function installUpdate({ host, updateService }: MenuDeps, logPrefix: string): void {

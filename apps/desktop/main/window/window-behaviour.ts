@@ -47,13 +47,13 @@ export function showWhenReady(
   });
 }
 
-/** On macOS the application menu has these shortcuts. */
+/** On macOS the application menu has these shortcuts, where there is one. */
 export function handleZoomKeys(
-  { app }: Host,
+  { app, menus }: Host,
   window: HostWindow,
   { zoomIn, zoomOut, zoomReset }: Zoom,
 ): void {
-  if (app.platform === 'darwin') return;
+  if (app.platform === 'darwin' && menus) return;
   const actions: Record<string, () => void> = {
     '=': zoomIn,
     '+': zoomIn,

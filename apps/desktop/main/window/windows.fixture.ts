@@ -7,7 +7,8 @@ import { createZoom } from './zoom';
 /** A window manager and its context controller on a host without a screen, saving as the application does. */
 export function setUpWindows(host = createMemoryHost()) {
   setBroadcastWindows(host.windows);
-  const windowManager = new WindowManager(host, createZoom(host.windows));
+  const zoom = createZoom(host.windows);
+  const windowManager = new WindowManager(host, zoom);
   const viewing = new Map<string, string | null>();
   const contexts = new WorkspaceContextController(windowManager, {
     watchWorkspace: () => {},
@@ -20,5 +21,5 @@ export function setUpWindows(host = createMemoryHost()) {
     if (!window) throw new Error('The window was not created');
     return window;
   }
-  return { host, windowManager, contexts, viewing, open };
+  return { host, zoom, windowManager, contexts, viewing, open };
 }

@@ -72,6 +72,7 @@ export function createDesktopServices(services: CoreServices & SessionGroup) {
   setWorkingFolderSource(() => listWorkingFolders(services));
   createApplicationMenu({
     host,
+    zoom: services.zoom,
     windowManager,
     updateService,
     async signOut() {
