@@ -2,6 +2,7 @@ import type { BulkSuggestion } from '@ostral/core/tasks/bulk-suggestion';
 import { type SyntheticEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { useComposerSettings } from '../../composer/state/use-composer-settings';
+import { useIsSendKey } from '../../composer/state/use-is-send-key';
 import { insertDictatedText } from '../../dictation/insert-dictated-text';
 import { isDictationSupported } from '../../dictation/microphone';
 import { useDictation } from '../../dictation/use-dictation';
@@ -31,6 +32,7 @@ function AskForm({ workspaceId, onQuery }: AskFormProps) {
   const text = useSessionStore(({ drafts }) => drafts.get(draftId)?.input ?? '');
   const field = useRef<HTMLTextAreaElement>(null);
   const settings = useComposerSettings(workspaceId);
+  const isSendKey = useIsSendKey();
   const offersDictation = useIsOffered('transcription');
   const dictation = useDictation({
     isEnabled: offersDictation,
@@ -80,9 +82,7 @@ function AskForm({ workspaceId, onQuery }: AskFormProps) {
         placeholder={phase === 'starting' ? 'Starting…' : 'Ask the agent…'}
         className="field-sizing-content max-h-32 min-w-0 flex-1 resize-none outline-none placeholder:text-muted-foreground"
         onChange={(event) => sessionStore.setInput(draftId, event.target.value)}
-        onKeyDown={(event) =>
-          event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && submit(event)
-        }
+        onKeyDown={(event) => isSendKey(event) && submit(event)}
       />
       <BubbleComposerAction
         state={phase}

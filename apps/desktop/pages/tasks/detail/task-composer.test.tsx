@@ -1,3 +1,4 @@
+import { ok } from '@ostral/contract/envelope';
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { installMainProcess, settle } from '../../stores/main-process.fixture';
@@ -44,4 +45,21 @@ test("what is typed in a task's row is the draft of its chat, also when the chat
   act(() => sessionStore.setInput('chat', 'For fifty'));
   expect(field().value).toBe('For fifty');
   expect(sent('session.sendMessage')).toMatchObject([{ storedAttachments: [{ name: 'a.txt' }] }]);
+});
+
+test('a message to a task goes with the key that the user has chosen for sending', async () => {
+  const { sent } = installMainProcess({ 'config.get': () => ok({ sendMessageKey: 'cmd-enter' }) });
+  render(<TaskComposer task={taskRecord('hall')} sessionId="chat" onClose={() => {}} />);
+  await act(settle);
+  const press = (modifiers = {}) =>
+    fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter', ...modifiers });
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'For forty' } });
+  await act(async () => {
+    press();
+    await settle();
+    expect(sent('session.sendMessage')).toEqual([]);
+    press({ ctrlKey: true });
+    await settle();
+  });
+  expect(sent('session.sendMessage')).toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import type { TodoTask } from '@ostral/core/tasks/task';
 import { countOf } from '@ostral/core/text/count-of';
 import { ArrowUp, Play } from 'lucide-react';
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useState } from 'react';
+import { useIsSendKey } from '../../composer/state/use-is-send-key';
 import { EMPTY_DRAFT, useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { Button } from '../../ui/button';
@@ -22,6 +23,7 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   const instruction = useSessionStore((state) => state.drafts.get(task.id)?.input ?? '');
   const { input, attachments } = useSessionStore((state) => state.drafts.get(sessionId ?? '')) ?? EMPTY_DRAFT;
   const text = sessionId ? input : instruction;
+  const isSendKey = useIsSendKey();
   const [isStarting, setStarting] = useState(false);
   const message = text.trim();
   // Until the chats are listed, a task that has one looks as if it were deleted, and would be run again.
@@ -59,7 +61,7 @@ export function TaskComposer({ task, sessionId, onClose }: TaskComposerProps) {
   function handleKey(event: KeyboardEvent): void {
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Escape') onClose();
-    if (event.key === 'Enter' && !event.shiftKey) void submit(event);
+    if (isSendKey(event)) void submit(event);
   }
 
   const Icon = sessionId ? ArrowUp : Play;
