@@ -170,7 +170,7 @@ for (const entry of ['bare-chromium-host', 'bare-electron-host'] as const) {
       );
       // An answer from the host comes after what it sent before.
       await page.evaluate(() => window.ostral.getWindowMode().catch(() => {}));
-      for (const keys of ['Control+Alt+=', '=', 'Control+=']) await page.keyboard.press(keys);
+      for (const keys of ['ControlOrMeta+Alt+=', '=', 'ControlOrMeta+=']) await page.keyboard.press(keys);
       await expect.poll(notesOf(app)).toEqual(['=']);
     });
 
