@@ -83,3 +83,13 @@ test('a label for several chats can be undone, since each may have had another',
     ['home', 'club', null].map((label) => ({ type: 'setLabel', label })),
   );
 });
+
+test('a chat that is marked as unread is closed, since it would pass for read at the next look', () => {
+  const main = installMainProcess();
+  navigateToSession('a');
+  chatActions.onMarkUnread('b');
+  expect(useLocation.getState().match).toMatchObject({ sessionId: 'a' });
+  chatActions.onMarkUnread('a');
+  expect(useLocation.getState().match).toEqual({ kind: 'sessions' });
+  expect(main.sent('sessions.update').map(({ sessionId }) => sessionId)).toEqual(['b', 'a']);
+});

@@ -1,7 +1,7 @@
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { holdsOpenCard } from '../action-cards/use-session-action-cards';
 import { ipcClient } from '../bridge-client/ipc-client';
-import { navigate, useLocation } from '../routes/navigation';
+import { leaveScreen, navigate, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import type { SessionListMeta } from '../stores/session/session-list-meta';
 import { useSessionStore } from '../stores/session/session-state';
@@ -68,6 +68,14 @@ function unarchive(...sessionIds: string[]): void {
   });
 }
 
+/** An open chat is closed: it would pass for read as soon as the user comes back to the window. */
+function markUnread(...sessionIds: string[]): void {
+  for (const sessionId of sessionIds) {
+    sessionStore.markUnread(sessionId);
+    leaveScreen({ kind: 'session', sessionId }, { kind: 'sessions' });
+  }
+}
+
 /** A chat has one label, so that of several may take the place of others, which the menu does not show. */
 function setLabel(label: string | null, ...sessionIds: string[]): void {
   const { meta } = useSessionStore.getState();
@@ -102,4 +110,5 @@ export const chatActions = {
   onArchiveSession: archive,
   onUnarchiveSession: unarchive,
   onLabelSession: setLabel,
+  onMarkUnread: markUnread,
 };

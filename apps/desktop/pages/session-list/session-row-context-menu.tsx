@@ -59,9 +59,7 @@ export function SessionRowContextMenu({
     onArchive: () => onArchive(...chosen.flatMap(({ id, isArchived }) => (isArchived ? [] : id))),
     onUnarchive: () => chatActions.onUnarchiveSession(...ids),
     onMarkRead: () => chosen.forEach(markRowRead),
-    onMarkUnread() {
-      for (const { id } of chosen.filter(hasMessages)) sessionStore.markUnread(id);
-    },
+    onMarkUnread: () => chatActions.onMarkUnread(...chosen.filter(hasMessages).map(({ id }) => id)),
     onDelete: () => void deleteSessions(ids),
   };
   return (

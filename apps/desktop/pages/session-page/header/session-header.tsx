@@ -64,7 +64,7 @@ export function SessionHeader({
             onArchive={() => chatActions.onArchiveSession(id)}
             onUnarchive={() => chatActions.onUnarchiveSession(id)}
             onMarkRead={() => sessionStore.markRead(id)}
-            onMarkUnread={() => sessionStore.markUnread(id)}
+            onMarkUnread={() => chatActions.onMarkUnread(id)}
             onDelete={() => void chatActions.onDeleteSession(id)}
             {...menuOverrides}
           />
