@@ -22,10 +22,7 @@ export function CompanionPicker({ spriteId, spriteName }: { spriteId: string; sp
   }
 
   return (
-    <PanelBlock
-      title="Companion"
-      text="Pick the companion, name, and sprite shown when this workspace is active."
-    >
+    <PanelBlock title="Companion" text="Pick the companion, its name and its look. All workspaces share it.">
       <div className="flex items-center gap-1.5">
         <TextInput
           aria-label="Companion name"
