@@ -34,7 +34,7 @@ function RunRow({ run, timezone, isRunning, onOpen }: RunRowProps) {
           </span>
         </>
       }
-      description={run.error && <span className="select-text whitespace-normal">{run.error}</span>}
+      description={run.error && <span className="select-text">{run.error}</span>}
       onClick={onOpen}
     >
       <span className="text-muted-foreground text-sm">

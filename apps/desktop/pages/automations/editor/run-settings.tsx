@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { toHomeRelative } from '../../composer/working-directory/folder-paths';
+import { useHomeDir } from '../../stores/data/data-hooks';
 import { useWorkspaceSettingsData } from '../../stores/data/workspace-settings';
 import { SettingsRow } from '../../ui/settings/settings-row';
 import { SettingsCard } from '../../ui/settings/settings-section';
@@ -32,6 +34,8 @@ export function AutomationRunSettings({
 }: AutomationRunSettingsProps) {
   const [effortRevealed, setEffortRevealed] = useState(form.effort !== null);
   const workspaceSettings = useWorkspaceSettingsData(workspaceId).data;
+  const homeDir = useHomeDir() ?? '';
+  const { workingDirectory: folder } = form;
   return (
     <fieldset className="min-w-0">
       <legend className="mb-1.5 font-medium text-sm">Run settings</legend>
@@ -53,9 +57,15 @@ export function AutomationRunSettings({
             <AutomationEffortSelect effort={form.effort} onEffortChange={(effort) => onChange({ effort })} />
           </SettingsRow>
         )}
-        <SettingsRow className={ROW} label="Working directory" description="Where runs read and write files.">
+        <SettingsRow
+          className={ROW}
+          label="Working directory"
+          description={
+            folder && folder !== 'none' ? toHomeRelative(folder, homeDir) : 'Where runs read and write files.'
+          }
+        >
           <AutomationWorkingFolderPicker
-            value={form.workingDirectory}
+            value={folder}
             workspaceDefault={workspaceSettings?.workingDirectory}
             onChange={(workingDirectory) => onChange({ workingDirectory })}
           />
@@ -72,10 +82,10 @@ export function AutomationRunSettings({
           className={ROW}
           label="Run history"
           description={
-            <span className="whitespace-normal">
+            <>
               Keep generated run sessions.
               {form.sessionRetentionCount !== null && ' Older ones without documents are deleted once read.'}
-            </span>
+            </>
           }
         >
           <ChoiceSelect

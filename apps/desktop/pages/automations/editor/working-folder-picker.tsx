@@ -29,9 +29,9 @@ function FolderRow({ label, subtitle, checked = false, onSelect }: FolderRowProp
   return (
     <DropdownItem role="menuitemradio" aria-checked={checked} onSelect={onSelect}>
       <Folder />
-      <span className="min-w-0 flex-1">
-        <span className="block truncate">{label}</span>
-        <span className="block truncate text-muted-foreground text-xs">{subtitle}</span>
+      <span className="wrap-anywhere min-w-0 flex-1 whitespace-normal">
+        {label}
+        <span className="block text-muted-foreground text-xs">{subtitle}</span>
       </span>
       {checked && <Check />}
     </DropdownItem>

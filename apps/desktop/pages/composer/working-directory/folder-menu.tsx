@@ -51,7 +51,7 @@ export function FolderMenu({ currentFolder, homeDir, onSelect, actions }: Folder
           className="border-b"
         >
           {canFilter && <CommandInput placeholder="Filter folders..." />}
-          <CommandList className="max-h-50">
+          <CommandList className="max-h-[min(20rem,40vh)]">
             <CommandEmpty>No folders found</CommandEmpty>
             {currentFolder && (
               <CommandItem

@@ -2,7 +2,6 @@ import type { LlmConnectionWithStatus } from '@ostral/core/llm-connections/llm-c
 import { CircleCheck, Ellipsis, Pencil, RefreshCw, Star, Trash2, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { LlmConnectionIcon } from '../../composer/model/llm-connection-icon';
-import { cn } from '../../ui/cn';
 import { ColorPill } from '../../ui/color-pill';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
 import {
@@ -55,11 +54,7 @@ export function LlmConnectionRow({ connection, successor, onReauthenticate }: Ll
           )}
         </span>
       }
-      description={
-        <span role="status" title={statusLine} className={cn(issue && 'whitespace-normal')}>
-          {statusLine}
-        </span>
-      }
+      description={<span role="status">{statusLine}</span>}
     >
       <DropdownMenu>
         <DropdownTrigger asChild>

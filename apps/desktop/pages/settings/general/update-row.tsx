@@ -56,10 +56,7 @@ export function UpdateRow() {
   const check = useAsyncAction(checkForUpdates);
   const state = deriveUpdateState(info, check.pending);
   return (
-    <SettingsRow
-      label={`Version ${info?.currentVersion ?? ''}`}
-      description={<span className="whitespace-normal">{describe(state)}</span>}
-    >
+    <SettingsRow label={`Version ${info?.currentVersion ?? ''}`} description={describe(state)}>
       <UpdateControl state={state} onCheck={() => void check.trigger()} />
     </SettingsRow>
   );

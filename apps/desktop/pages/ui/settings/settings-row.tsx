@@ -58,7 +58,8 @@ export function SettingsRow({
     <>
       <span className={LABEL}>
         <span className="block font-medium text-sm">{label}</span>
-        <SettingsDescription className="truncate">{description}</SettingsDescription>
+        {/* Whole, since only the end of a long path or address may tell it from another. */}
+        <SettingsDescription className="wrap-anywhere">{description}</SettingsDescription>
       </span>
       {(children != null || action != null) && (
         <span className="flex shrink-0 items-center gap-3">
