@@ -31,7 +31,7 @@ export interface SessionServices extends SessionRuntimePorts {
   teamMemorySync: TeamMemorySync;
   writingStyleSync: WritingStyleSync;
   trackEvent(name: string, properties: Record<string, string | number | boolean | null | undefined>): void;
-  /** Keeps the machine awake while any session works. The calls come in pairs. */
+  /** Keeps the machine awake while any session works, also in the background. The calls come in pairs. */
   power: { onSessionStarted(): void; onSessionStopped(): void };
   /** For what the user has to hear of, though no session can show it. */
   showNotification?(title: string, body: string): void;

@@ -7,7 +7,7 @@ import type { SessionContext } from '../sessions/session-context';
 import type { SessionInstance } from '../sessions/session-instance';
 import { createPlaceholderAgent } from './placeholder-agent';
 
-type SessionAccess = Pick<SessionContext, 'sessions' | 'events' | 'authRequests'>;
+type SessionAccess = Pick<SessionContext, 'sessions' | 'events' | 'authRequests' | 'services'>;
 
 /** `requestId` is for the kinds that ask the user something, which answer with it. */
 type Seed = (access: SessionAccess, session: SessionInstance, requestId: string) => { requestId?: string };

@@ -5,16 +5,20 @@ import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { emitOstralNotice } from '../turn/transcript-rows';
 
-type Context = Pick<SessionContext, 'events'>;
+type Context = Pick<SessionContext, 'events' | 'services'>;
 
+/** The user who leaves the agent to a long command wants the computer to stay awake for it, as for a turn. */
 export function upsertBackgroundTask(
-  { events }: Context,
+  { events, services }: Context,
   session: SessionInstance,
   task: BackgroundTask,
 ): void {
   const known = session.backgroundTasks.find(({ toolUseId }) => toolUseId === task.toolUseId);
   if (known) Object.assign(known, withoutUndefined(task));
-  else session.backgroundTasks.push({ ...task });
+  else {
+    session.backgroundTasks.push({ ...task });
+    services.power.onSessionStarted();
+  }
   session.backgroundTaskIdsByToolUseId.set(task.toolUseId, task.id);
   events.sendUpdate(session, { kind: 'background_task_upserted', task });
 }
@@ -33,11 +37,15 @@ export function updateBackgroundTaskProgress(
 }
 
 export function removeBackgroundTaskById(
-  { events }: Context,
+  { events, services }: Context,
   session: SessionInstance,
   taskId: string,
 ): void {
-  session.backgroundTasks = session.backgroundTasks.filter(({ id }) => id !== taskId);
+  const { left = [], ended = [] } = Object.groupBy(session.backgroundTasks, ({ id }) =>
+    id === taskId ? 'ended' : 'left',
+  );
+  session.backgroundTasks = left;
+  for (const _task of ended) services.power.onSessionStopped();
   for (const [toolUseId, id] of session.backgroundTaskIdsByToolUseId) {
     if (id === taskId) session.backgroundTaskIdsByToolUseId.delete(toolUseId);
   }

@@ -429,8 +429,14 @@ test('the agent gets no message that cannot be written down, as on a full disk, 
   expect(transcriptOf(session).slice(-2)).toEqual(['user: Look', 'assistant: Done.']);
 });
 
-test('a stop says that it has ended a command in the background', async () => {
-  const app = await startSessionManager();
+test('a command in the background keeps the computer awake, and a stop says that it has ended it', async () => {
+  let reasonsToStayAwake = 0;
+  const app = await startSessionManager({
+    power: {
+      onSessionStarted: () => void reasonsToStayAwake++,
+      onSessionStopped: () => void reasonsToStayAwake--,
+    },
+  });
   const session = await app.create(SONNET);
   app.model.script(
     toolUse('Bash', { command: 'tail -f /dev/null', run_in_background: true }),
@@ -438,9 +444,11 @@ test('a stop says that it has ended a command in the background', async () => {
     [text('Well'), stall()],
   );
   await app.turn(session, 'Build it');
+  expect(reasonsToStayAwake).toBe(1);
   await app.manager.sendMessage(session.id, 'Something else');
   await eventually(() => expect(session.streamingText).toBe('Well'));
   await app.manager.cancelProcessing(session.id);
+  expect(reasonsToStayAwake).toBe(0);
   expect(transcriptOf(session).slice(-3)).toEqual([
     'assistant: Well',
     'ostral_notice: The work in the background was cut short',
