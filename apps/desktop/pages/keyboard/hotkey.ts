@@ -38,10 +38,13 @@ function matchesKey(event: KeyPress, key: string): boolean {
 /** A hotkey is written like "mod+shift+a", where "mod" is Command on macOS and Control elsewhere. */
 export function matchesHotkey(event: KeyPress, hotkey: string): boolean {
   const parts = hotkey.toLowerCase().split('+');
+  const key = parts.at(-1) ?? '';
+  // Many keyboards, such as German ones, type "/" only with Shift.
+  const isSign = event.key === key && /^[^a-z\d]$/.test(key);
   return (
-    matchesKey(event, parts.at(-1) ?? '') &&
+    matchesKey(event, key) &&
     (isMac() ? event.metaKey : event.ctrlKey) === parts.includes('mod') &&
-    event.shiftKey === parts.includes('shift') &&
+    (isSign || event.shiftKey === parts.includes('shift')) &&
     event.altKey === parts.includes('alt')
   );
 }

@@ -24,11 +24,16 @@ test.each([
   ['French', ',', 'KeyM', 'mod+,', true],
   ['French', 'Dead', 'BracketLeft', 'mod+[', true],
   ['Dvorak', 'w', 'Comma', 'mod+,', false],
+  ['German', '/', 'Digit7', 'mod+/', true, true],
+  ['German', '/', 'Digit7', 'mod+7', false, true],
   ['Russian', 'т', 'KeyN', 'mod+n', true],
-])('on a %s keyboard, "%s" at %s with Control is %s: %s', (_layout, key, code, hotkey, expected) => {
-  const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true });
-  expect(matchesHotkey(press, hotkey)).toBe(expected);
-});
+])(
+  'on a %s keyboard, "%s" at %s with Control is %s: %s',
+  (_layout, key, code, hotkey, expected, shiftKey = false) => {
+    const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true, shiftKey });
+    expect(matchesHotkey(press, hotkey)).toBe(expected);
+  },
+);
 
 test.each([
   ['page', '{Control>}n', ['app.newChat']],
