@@ -46,7 +46,7 @@ export interface ModelChoiceProps {
   connectionUnavailable?: boolean;
   /** The chat has started on its connection, and only its models can be chosen. */
   connectionFixed?: boolean;
-  /** Undefined is "No Thinking"; the control shows "High" only when the property is left out. */
+  /** Undefined is "No Thinking". */
   effort?: EffortLevel;
   onEffortChange?: (effort: EffortLevel | undefined) => void;
   /** Undefined is "Auto". */

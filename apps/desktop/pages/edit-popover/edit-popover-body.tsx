@@ -54,7 +54,7 @@ export function EditPopoverBody({
   const { onOpenFileExternal } = usePlatformActionsContext();
   const workspace = useActiveWorkspace();
   const placeholder = useMemo(() => placeholderSession(workspace), [workspace]);
-  const session = useSession(mini.sessionId) ?? placeholder;
+  const session = useSession(mini.sessionId) ?? { ...placeholder, llmConnection: mini.choice.llmConnection };
   const { handleEscapePress } = useEscapeInterrupt();
   const isProcessing = session.runtime.sessionState !== 'idle';
   useEffect(() => {
@@ -107,8 +107,9 @@ export function EditPopoverBody({
             session={session}
             textareaRef={textareaRef}
             placeholder={overridePlaceholder ?? EDIT_POPOVER_PLACEHOLDERS}
-            currentModel={mini.currentModel}
-            onModelChange={mini.setCurrentModel}
+            currentModel={mini.choice.model}
+            connectionFixed={session.entries.length > 0}
+            onModelChange={mini.chooseModel}
             inputValue={draft}
             onInputChange={options.setDraft}
             attachmentsValue={mini.attachments}

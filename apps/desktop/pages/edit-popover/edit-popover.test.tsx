@@ -1,6 +1,8 @@
+import { ok } from '@ostral/contract/envelope';
 import { act, renderHook } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
+import { installMainProcess, sessionRecord } from '../stores/main-process.fixture';
 import { sessionStore } from '../stores/session/session-store';
 import { useWorkspaceStore } from '../stores/workspace/workspace-state';
 import { buildEditRequestPrompt } from './edit-request';
@@ -22,6 +24,19 @@ test.each([
   ['```\n \n```', null],
 ])('the result of %j is %j', (answer, result) => {
   expect(extractFencedBody(answer)).toBe(result);
+});
+
+test('a request goes to the model and the connection that were chosen, and so does the next one', async () => {
+  const { sent } = installMainProcess({ 'sessions.create': () => ok(sessionRecord('s')) });
+  useWorkspaceStore.setState({ workspaceId: 'w' });
+  const { result } = renderHook(() => useMiniSession({ context: { label: 'Notes' }, setDraft: () => {} }));
+  act(() => result.current.chooseModel('opus', 'gateway'));
+  await act(() => result.current.send('Add a note'));
+  act(() => result.current.chooseModel('sonnet', 'gateway'));
+  expect(sent('sessions.create')).toMatchObject([{ options: { model: 'opus', llmConnection: 'gateway' } }]);
+  expect(sent('session.setModel')).toMatchObject([
+    { sessionId: 's', model: 'sonnet', connection: 'gateway' },
+  ]);
 });
 
 test('a failed start gives the text back, and two quick sends then share one session', async () => {

@@ -1,5 +1,6 @@
 import type { FileAttachment } from '@ostral/core/files/file-attachment';
 import { type Dispatch, type SetStateAction, useRef, useState } from 'react';
+import { rpc } from '../bridge-client/requests';
 import { sessionStore } from '../stores/session/session-store';
 import { getWorkspaceId } from '../stores/workspace/workspace-state';
 import { toastFailure } from '../ui/toast-failure';
@@ -25,14 +26,14 @@ export function useMiniSession({
   setDraft,
 }: MiniSessionOptions) {
   const [sessionId, setSessionId] = useState<string>();
-  const [currentModel, setCurrentModel] = useState(model);
+  const [choice, setChoice] = useState<{ model: string; llmConnection?: string }>({ model });
   const [attachments, setAttachments] = useState<FileAttachment[]>([]);
   const creation = useRef<Promise<string | undefined>>(undefined);
 
   async function create(workspaceId: string): Promise<string | undefined> {
     try {
       const { id } = await sessionStore.create(workspaceId, {
-        model: currentModel,
+        ...choice,
         systemPromptPreset,
         workingDirectory,
         hidden: true,
@@ -44,6 +45,15 @@ export function useMiniSession({
       toastFailure('Could not start the edit', error);
       return undefined;
     }
+  }
+
+  function chooseModel(model: string, llmConnection?: string): void {
+    setChoice({ model, llmConnection });
+    const workspaceId = getWorkspaceId();
+    if (sessionId && workspaceId)
+      rpc('session.setModel', { sessionId, workspaceId, model, connection: llmConnection }).catch(
+        (error: unknown) => toastFailure('Failed to change model', error),
+      );
   }
 
   async function send(text: string, files: FileAttachment[] = []): Promise<void> {
@@ -58,5 +68,5 @@ export function useMiniSession({
     setAttachments((addedSince) => [...files, ...addedSince]);
   }
 
-  return { sessionId, currentModel, setCurrentModel, attachments, setAttachments, send };
+  return { sessionId, choice, chooseModel, attachments, setAttachments, send };
 }

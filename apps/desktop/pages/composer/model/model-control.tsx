@@ -30,7 +30,7 @@ const EFFORT_MENU_OPTIONS = IN_CHAT_EFFORT_OPTIONS.map((id) => ({ id, name: effo
 
 interface ModelControlProps
   extends ModelChoiceProps,
-    Pick<FreeformInputProps, 'compactMode' | 'currentConnection' | 'compactionSettingsOpenRequest'> {
+    Pick<FreeformInputProps, 'currentConnection' | 'compactionSettingsOpenRequest'> {
   /** Only of a chat that has been compacted. */
   compactionDiagnostics?: SessionDebugDiagnostics;
 }
@@ -74,9 +74,9 @@ function ContextWindowChoice({
   );
 }
 
-/** Picks the session's connection, model, effort, context window and image model. */
+/** Picks the session's connection, model, effort, context window and image model, as far as its owner can change them. */
 export const ModelControl = memo(function ModelControl(props: ModelControlProps) {
-  const { connectionUnavailable, compactMode, compactionSettingsOpenRequest, onModelChange } = props;
+  const { connectionUnavailable, compactionSettingsOpenRequest, onModelChange, onEffortChange } = props;
   const { llmConnections } = useLlmConnections();
   const { connection, effectiveModel, currentModelDisplayName, availableModels } = deriveModelControlState(
     props.currentModel,
@@ -86,7 +86,6 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
   const connectionIcon = useShowsConnectionIcons() && connection && (
     <LlmConnectionIcon connection={connection} size={12} />
   );
-  const effort = 'effort' in props ? props.effort : 'high';
   const canRoute = useIsOffered('modelRouting');
   const offersImages = useIsOffered('images');
   const imageModel = IMAGE_MODEL_OPTIONS.find(({ id }) => id === props.imageModel) ?? IMAGE_MODEL_OPTIONS[0];
@@ -100,6 +99,7 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
     setOpen(true);
   }
 
+  const tooltip = onEffortChange ? `Model · ${effortLabel(props.effort)}` : 'Model';
   const contextChoice = <ContextWindowChoice {...props} modelId={effectiveModel} />;
   const allChoices = (
     <>
@@ -124,17 +124,23 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
           onChoose={(modelId) => onModelChange?.(modelId, connection?.slug)}
         />
       )}
-      <DropdownSeparator />
-      <Setting name="Effort" value={effortLabel(effort)}>
-        <ChoiceList choices={EFFORT_MENU_OPTIONS} chosen={effort} onChoose={props.onEffortChange} />
-      </Setting>
-      <Setting
-        name="Context"
-        value={formatContextWindowBeforeCompaction(props.contextWindowBeforeCompaction)}
-      >
-        {contextChoice}
-      </Setting>
-      {!compactMode && offersImages && (
+      {onEffortChange && (
+        <>
+          <DropdownSeparator />
+          <Setting name="Effort" value={effortLabel(props.effort)}>
+            <ChoiceList choices={EFFORT_MENU_OPTIONS} chosen={props.effort} onChoose={onEffortChange} />
+          </Setting>
+        </>
+      )}
+      {props.onContextWindowBeforeCompactionChange && (
+        <Setting
+          name="Context"
+          value={formatContextWindowBeforeCompaction(props.contextWindowBeforeCompaction)}
+        >
+          {contextChoice}
+        </Setting>
+      )}
+      {props.onImageModelChange && offersImages && (
         <Setting name="Image model" value={imageModel.name}>
           <ChoiceList
             choices={IMAGE_MODEL_OPTIONS}
@@ -162,7 +168,7 @@ export const ModelControl = memo(function ModelControl(props: ModelControlProps)
           menuState={isOpen ? 'open' : 'closed'}
           icon={connectionUnavailable ? <TriangleAlert className="size-3.5" /> : connectionIcon}
           label={connectionUnavailable ? 'Unavailable' : currentModelDisplayName}
-          tooltip={connectionUnavailable ? 'Connection unavailable' : `Model · ${effortLabel(effort)}`}
+          tooltip={connectionUnavailable ? 'Connection unavailable' : tooltip}
           className={connectionUnavailable ? 'text-destructive-text' : undefined}
         />
       </DropdownTrigger>

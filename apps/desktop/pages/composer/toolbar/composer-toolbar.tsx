@@ -24,7 +24,6 @@ const FOLDER_PROPS = [
   'onSetDefaultFolder',
 ] as const;
 const MODEL_PROPS = [
-  'compactMode',
   'currentConnection',
   'connectionUnavailable',
   'connectionFixed',
