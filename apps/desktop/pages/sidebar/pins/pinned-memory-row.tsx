@@ -5,10 +5,10 @@ import { MemoryIcon } from '../../ui/icons/memory-icon';
 import { PinnedRow } from './pinned-row';
 
 export function PinnedMemoryRow({ file, onUnpin }: { file: MemoryListEntry; onUnpin: () => void }) {
-  const { filename, name, type } = file;
+  const { filename, name, type, icon } = file;
   return (
     <PinnedRow
-      icon={<MemoryIcon isIndex={filename === MEMORY_INDEX_FILE} type={type} />}
+      icon={<MemoryIcon isIndex={filename === MEMORY_INDEX_FILE} type={type} icon={icon} />}
       name={name}
       actionLabel={
         <>
