@@ -786,6 +786,27 @@ test.each([
   },
 );
 
+test('a second answer to a mail leaves only once the user has heard of the first', async () => {
+  const { sent } = installMainProcess({
+    'actionCards.findSentAnswer': () => ok({ sentAt: Date.UTC(2026, 4, 3, 12) }),
+    'actionCards.run': () => ok({ outcome: 'executed' }),
+  });
+  const reply = { destination: { mode: 'reply', messageId: 'm' }, message: 'Hi' };
+  list(card('one', { kind: 'gmail_send', params: reply }));
+  render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
+  shortcut();
+  await waitFor(() => expect(button('Send').disabled).toBe(false));
+  now += 1000;
+  fireEvent.click(button('Send'));
+  expect((await screen.findByRole('alertdialog')).textContent).toContain(
+    'another answer to it on May 3, 2026',
+  );
+  expect(sent('actionCards.run')).toEqual([]);
+  now += 1000;
+  fireEvent.click(button('Send this one, too'));
+  await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send' }]));
+});
+
 test.each(['whatsapp_send', 'gmail_send'])(
   'a %s card sends files without a word, but nothing where it has neither',
   async (kind) => {

@@ -26,6 +26,11 @@ export interface ActionCardsRpc {
     params: { actionCardId: string; workspaceId: string };
     result: { names: string[]; gone: string[]; forOthers: string[] };
   };
+  /** When the user sent another answer to the mail that the card answers. */
+  'actionCards.findSentAnswer': {
+    params: { actionCardId: string; workspaceId: string };
+    result: { sentAt?: number };
+  };
   /** Reads again what the card answers. The card list tells what came of it. */
   'actionCards.refreshThread': {
     params: { actionCardId: string; workspaceId: string };

@@ -27,6 +27,12 @@ export function destinationReplyMessageId(destination: EmailDestination): string
   return destination.mode === 'reply' ? destination.messageId : null;
 }
 
+/** The mail that a card answers, if it is a mail and answers one. */
+export function repliedMessageId({ destination }: Record<string, unknown>): string | null {
+  const mail = emailDestination.safeParse(destination).data;
+  return mail ? destinationReplyMessageId(mail) : null;
+}
+
 /** For display, so it also reads an unfinished draft. */
 export function emailDestinationView(destination: unknown): {
   to: string;

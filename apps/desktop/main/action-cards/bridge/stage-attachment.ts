@@ -21,7 +21,10 @@ const attachmentInput = z.object({ actionCardId: ActionCardId.schema, attachment
 export function createActionCardRpcs({
   actionCardService,
 }: {
-  actionCardService: Pick<ActionCardService, 'stageFile' | 'findFile' | 'listChangedFiles' | 'refreshThread'>;
+  actionCardService: Pick<
+    ActionCardService,
+    'stageFile' | 'findFile' | 'listChangedFiles' | 'findSentAnswer' | 'refreshThread'
+  >;
 }): Handlers<ActionCardsRpc> {
   return {
     'actionCards.stageAttachment': async (params) => {
@@ -45,6 +48,10 @@ export function createActionCardRpcs({
     'actionCards.listChangedFiles': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);
       return ok(await actionCardService.listChangedFiles({ id, workspaceId }));
+    },
+    'actionCards.findSentAnswer': async (params) => {
+      const { actionCardId: id, workspaceId } = cardInput.parse(params);
+      return ok({ sentAt: await actionCardService.findSentAnswer({ id, workspaceId }) });
     },
     'actionCards.refreshThread': async (params) => {
       const { actionCardId: id, workspaceId } = cardInput.parse(params);

@@ -31,6 +31,7 @@ import {
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { refreshThread } from './follow-ups';
 import { OrderedWork, SharedWork } from './keyed-work';
+import { listOtherAnswers } from './other-answers';
 import { listChangedFiles } from './renew-files';
 import { type RecordedSend, RepairPass } from './repair-pass';
 import { SendEndings } from './send-endings';
@@ -219,6 +220,20 @@ export class ActionCardService {
       gone: namesOf(false),
       forOthers: forOthers.map(({ filename }) => filename),
     };
+  }
+
+  listOtherAnswers(card: ActionCard): Promise<ActionCard[]> {
+    return listOtherAnswers(this.context, card);
+  }
+
+  /** When the user sent another answer to the mail that the card answers, the latest if there are several. */
+  async findSentAnswer(card: CardRef): Promise<number | undefined> {
+    const found = await this.context.backend.findOpen(card);
+    const others = found.ok ? await this.listOtherAnswers(found.value) : [];
+    return others
+      .filter(({ status }) => status === 'executed' || status === 'executing')
+      .map(({ sentAt, latestEventCreatedAt }) => Number(sentAt ?? latestEventCreatedAt))
+      .sort((a, b) => b - a)[0];
   }
 
   refreshThread(card: CardRef): Promise<void> {

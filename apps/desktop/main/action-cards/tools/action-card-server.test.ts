@@ -16,6 +16,7 @@ import { processToolResult } from '../../sessions/agent-events/tool-events';
 import { releaseFromTask } from '../../sessions/metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../../sessions/session-manager.fixture';
 import { connectApp, NEW_MAIL, REPLY, startActionCards } from '../action-cards.fixture';
+import { createActionCardRpcs } from '../bridge/stage-attachment';
 import { connectActionCards } from '../connect-action-cards';
 import { createActionCardIntegrationRegistry } from '../integrations/registry';
 import { createActionCardMcpServer } from './action-card-server';
@@ -198,6 +199,28 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
   cards.setAccountState('gmail', 0, 'auth_required');
   const parked = await tools.call('create_action_card', draft);
   expect(JSON.parse(parked.text).note).toMatch(/^The user has to reconnect .* get a copy/);
+});
+
+test('the agent hears of another answer to the same mail, and the user when one has been sent', async () => {
+  const { cards, tools } = await startTools();
+  const answer = (messageId: string, sessionId: string) =>
+    cards.draft(
+      'gmail_send',
+      { ...REPLY, destination: { mode: 'reply', messageId } },
+      { accountSlug: 'gmail', sessionId },
+    );
+  const first = await answer('m1', 'session-2');
+  const other = await answer('m2', 'session-1');
+  const draft = { kind: 'gmail_send', params: REPLY, accountSlug: 'gmail' };
+  const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
+  expect(note).toContain('another answer, which waits to be sent: another chat.');
+  const rpcs = createActionCardRpcs({ actionCardService: cards.service });
+  const sentAnswer = (actionCardId: string) =>
+    rpcs['actionCards.findSentAnswer']({ actionCardId, workspaceId: cards.workspaceId });
+  expect(await sentAnswer(id)).toEqual({ ok: true, data: {} });
+  await cards.run(first, { action: 'send' });
+  expect(await sentAnswer(id)).toMatchObject({ data: { sentAt: expect.any(Number) } });
+  expect(await sentAnswer(other.id)).toEqual({ ok: true, data: {} });
 });
 
 test('no link to a file leaves with a draft, and the agent hears that it attaches nothing', async () => {

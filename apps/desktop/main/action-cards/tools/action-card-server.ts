@@ -159,6 +159,20 @@ function replyNotes({ params, status }: ActionCard, { destination }: CardParams)
   ];
 }
 
+/** Another chat, an automation or the agent itself, before it was asked for something else, may have answered. */
+async function otherAnswerNotes(
+  card: ActionCard,
+  { destination }: CardParams,
+  deps: ToolDeps,
+): Promise<string[]> {
+  if (!destination) return [];
+  const others = await deps.service.listOtherAnswers(card);
+  return others.map(
+    (other) =>
+      `The same message has another answer, ${other.status === 'executed' ? 'which was sent' : 'which waits to be sent'}: ${chatOf(other, deps)}. Tell the user, unless they want both.`,
+  );
+}
+
 /** The agent may take its link for the file itself. */
 function linkNotes(written: CardParams): string[] {
   return linkedFilesOf(JSON.stringify(written)).length > 0
@@ -245,10 +259,8 @@ function listTool(deps: ToolDeps) {
   });
 }
 
-function createTool(
-  { service, workspaceId, sessionId, getTraceId }: ToolDeps,
-  branches: AgentFacingBranches,
-) {
+function createTool(deps: ToolDeps, branches: AgentFacingBranches) {
+  const { service, workspaceId, sessionId, getTraceId } = deps;
   const name = 'create_action_card';
   return tool(
     name,
@@ -271,7 +283,11 @@ function createTool(
         awaitWindowHours,
       });
       return created.ok
-        ? cardResult(created.value, [...replyNotes(created.value, parsed.data), ...linkNotes(parsed.data)])
+        ? cardResult(created.value, [
+            ...replyNotes(created.value, parsed.data),
+            ...(await otherAnswerNotes(created.value, parsed.data, deps)),
+            ...linkNotes(parsed.data),
+          ])
         : reportFailure(name, created.error.kind, describeCreateError(created.error));
     },
   );
@@ -292,6 +308,7 @@ function updateTool(deps: ToolDeps) {
         return cardResult(updated.value, [
           ...placeNotes(card, deps),
           ...updateNotes(card, updated.value, params, service.nameFiles(updated.value)),
+          ...(await otherAnswerNotes(updated.value, params, deps)),
         ]);
       } catch (error) {
         return reportFailure(name, 'threw', toErrorMessage(error));

@@ -1,5 +1,6 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { attachmentsOf } from '@ostral/action-cards-core/params/attachments';
+import { repliedMessageId } from '@ostral/action-cards-core/params/email-destination';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardsRpc } from '@ostral/contract/rpc/action-cards';
 import { Check } from 'lucide-react';
@@ -81,6 +82,12 @@ async function sendFiles(
   });
 }
 
+/** Another chat, or an automation, may have drafted an answer to the same mail. */
+async function findSentAnswer({ id: actionCardId, workspaceId }: ActionCard): Promise<number | undefined> {
+  const found = await rpc('actionCards.findSentAnswer', { actionCardId, workspaceId }).catch(() => undefined);
+  return found?.sentAt;
+}
+
 /**
  * The button that approves a card, through which the keyboard shortcut goes too. A press approves what has stood on the
  * open card for 0.7 s.
@@ -113,10 +120,12 @@ export function PrimaryButton({
   function press(pressedAt: number): boolean {
     if (disabled) return false;
     if (isDoublePress(Math.max(shownSince.current, heldRevision.shownAt), pressedAt)) return true;
-    const send = () => {
+    const look = (findOut: () => Promise<void>) => {
       setIsLooking(true);
-      void sendFiles(card, onSend, draft, ask).finally(() => setIsLooking(false));
+      void findOut().finally(() => setIsLooking(false));
     };
+    const sendLatest = () => sendFiles(card, onSend, draft, ask);
+    const send = () => look(sendLatest);
     if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) {
       ask({
         title: 'Send this again?',
@@ -126,7 +135,18 @@ export function PrimaryButton({
         confirmLabel: 'Send again',
         send,
       });
-    } else send();
+    } else
+      look(async () => {
+        const sentAt = repliedMessageId(card.params) ? await findSentAnswer(card) : undefined;
+        if (!sentAt) return sendLatest();
+        const time = new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+        ask({
+          title: 'Answer this mail again?',
+          description: `You sent another answer to it on ${time}.`,
+          confirmLabel: 'Send this one, too',
+          send,
+        });
+      });
     return true;
   }
 
