@@ -310,24 +310,30 @@ test('of the runs beyond the retention those stay that the user has used or that
   );
 });
 
-test('the reports that the user has archived stay when the archiving of later ones is undone', async () => {
+test('the reports that the user has archived stay when the archiving of later ones is undone, and so do those that nobody has read', async () => {
   const { app, janitor, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false, sessionRetentionCount: 1 });
   const runs: string[] = [];
   const run = async () => {
     const { sessionId = '' } = await service.run(workspaceId, id);
     await app.settled(runs.push(sessionId));
+    return sessionId;
+  };
+  const runAndRead = async () => {
+    const sessionId = await run();
     await markSessionRead(app.manager.context, sessionId);
     return sessionId;
   };
-  await run();
-  await archiveSession(app.manager.context, await run());
-  const latest = await run();
-  await archiveSession(app.manager.context, latest);
-  await unarchiveSession(app.manager.context, latest);
+  await runAndRead();
+  await archiveSession(app.manager.context, await runAndRead());
+  const unread = await run();
+  await archiveSession(app.manager.context, unread);
+  await unarchiveSession(app.manager.context, unread);
+  await runAndRead();
   await janitor.kick();
-  expect(app.manager.getSessions().map((session) => [session.id, session.isArchived])).toEqual(
-    expect.arrayContaining(runs.map((each) => [each, each !== latest])),
+  const archived = [true, true, false, false];
+  expect(app.manager.getSessions().map((session) => [session.id, session.isArchived ?? false])).toEqual(
+    expect.arrayContaining(runs.map((each, index) => [each, archived[index]])),
   );
 });
 

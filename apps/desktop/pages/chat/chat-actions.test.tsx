@@ -9,7 +9,7 @@ import { AppToaster } from '../ui/app-toaster';
 import { render } from '../ui/render.fixture';
 import { chatActions } from './chat-actions';
 
-test('an automation that is taken back out of the archive is on the screen again, and as unread as it was', async () => {
+test('an automation that is taken back out of the archive is on the screen again', async () => {
   const main = installMainProcess();
   const run = (id: string, hasUnread: boolean, automationId = 'daily') =>
     sessionRecord(id, { hasUnread, triggeredBy: { automationId, runId: id } });
@@ -28,8 +28,6 @@ test('an automation that is taken back out of the archive is on the screen again
   expect(main.sent('sessions.update').map(({ sessionId, command }) => [sessionId, command])).toEqual([
     ['a', { type: 'archive' }],
     ['a', { type: 'unarchive' }],
-    ['b', { type: 'markUnread' }],
-    ['c', { type: 'markUnread' }],
   ]);
 });
 

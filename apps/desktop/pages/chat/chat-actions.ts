@@ -21,7 +21,7 @@ function undoable(change: 'flag' | 'unflag', undo: typeof change, title: string,
 
 const subjectOf = ({ length }: readonly string[]) => (length === 1 ? 'Session' : `${length} sessions`);
 
-/** The chats, and with a run all of its automation: they go into the archive together, and pass for read there. */
+/** The chats, and with a run all of its automation: they go into the archive together. */
 function listArchivedWith(sessionIds: readonly string[]): SessionListMeta[] {
   const { meta } = useSessionStore.getState();
   const automationIds = new Set(sessionIds.map((id) => meta.get(id)?.triggeredBy?.automationId));
@@ -49,13 +49,11 @@ function archive(...sessionIds: string[]): void {
   ]
     .filter(Boolean)
     .join('. ');
-  const unread = archived.filter(({ hasUnread }) => hasUnread);
   const { match, origin } = useLocation.getState();
   const open = match?.kind === 'session' && archived.some(({ id }) => id === match.sessionId) && match;
   for (const id of sessionIds) sessionStore.archive(id);
   offerUndo(`${subjectOf(sessionIds)} archived`, description, () => {
     for (const id of sessionIds) sessionStore.unarchive(id);
-    for (const { id } of unread) sessionStore.markUnread(id);
     // The list has gone on to the next chat, whose agent would get what the user types now.
     if (open && useSessionStore.getState().meta.has(open.sessionId)) navigate(open, origin);
   });

@@ -22,27 +22,26 @@ export function unflagSession(context: SessionContext, sessionId: string): Promi
   return setFlag(context, sessionId, false);
 }
 
-/** Also stops a running turn, silently, and what runs in the background, and clears the unread mark. */
+/**
+ * Also stops a running turn, silently, and what runs in the background. What nobody has read stays so: once it is taken out
+ * again, the clean-up spares it only for that.
+ */
 export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
   const addressed = context.sessions.resolve(sessionId);
   // The archive lists no run of the heartbeat, and later ones push it out.
   if (addressed && isHeartbeatSession(addressed)) adoptSession(context, addressed);
-  const archived = { isArchived: true, archivedAt: Date.now(), hasUnread: false };
+  const archived = { isArchived: true, archivedAt: Date.now() };
   let archivedAny = false;
   for (const session of getAutomationSessionMutationTargets(context, sessionId)) {
-    if (!session.isArchived) {
-      // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
-      Object.assign(session, archived);
-      if (isSessionActive(session)) await abandonTurn(context, session);
-      for (const { id } of session.backgroundTasks) void stopTask(context, session.id, id);
-      // The user may have taken it out again meanwhile.
-      if (!session.isArchived) continue;
-      await flushFlags(context, session, archived);
-      archivedAny = true;
-    } else if (session.hasUnread) {
-      session.hasUnread = false;
-      await flushFlags(context, session, { hasUnread: false });
-    }
+    if (session.isArchived) continue;
+    // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
+    Object.assign(session, archived);
+    if (isSessionActive(session)) await abandonTurn(context, session);
+    for (const { id } of session.backgroundTasks) void stopTask(context, session.id, id);
+    // The user may have taken it out again meanwhile.
+    if (!session.isArchived) continue;
+    await flushFlags(context, session, archived);
+    archivedAny = true;
   }
   if (addressed && archivedAny) trackSessionEvent(context, addressed, 'desktop_session_archived');
 }

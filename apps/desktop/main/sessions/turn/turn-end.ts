@@ -59,7 +59,7 @@ function hasFailedUnseen(context: SessionContext, session: SessionInstance): boo
   const [latest] = getAutomationSessionMutationTargets(context, session.id)
     .filter((run) => run !== session && !isNothingNew(run.description))
     .sort((a, b) => (b.createdAt ?? 0) - (a.createdAt ?? 0));
-  if (!latest?.hasUnread || dayOf(latest) !== dayOf(session)) return false;
+  if (!latest?.hasUnread || latest.isArchived || dayOf(latest) !== dayOf(session)) return false;
   return (deriveLastMessageRole(latest.entries) ?? latest.lastMessageRole) === 'error';
 }
 

@@ -16,6 +16,9 @@ import { runResult } from './run-groups';
 
 const createdAt = (session: SessionListMeta) => new Date(session.createdAt ?? 0);
 
+/** Reports that were put away are no news. */
+const isUnread = ({ hasUnread, isArchived }: SessionListMeta) => hasUnread && !isArchived;
+
 function dayLabel(date: Date): string {
   const day = new Date();
   if (date.toDateString() === day.toDateString()) return 'Today';
@@ -39,7 +42,7 @@ export function RunHistoryMenu({
   onSelectSession,
 }: RunHistoryMenuProps) {
   if (items.length === 0) return null;
-  const unread = items.filter(({ hasUnread }) => hasUnread).length;
+  const unread = items.filter(isUnread).length;
   const countLabel = formatCount(items.length, 'run') + (unread > 0 ? `, ${unread} unread` : '');
   const newestFirst = items.toSorted((a, b) => Number(createdAt(b)) - Number(createdAt(a)));
   const days = Map.groupBy(newestFirst, (item) => dayLabel(createdAt(item)));
@@ -79,7 +82,7 @@ export function RunHistoryMenu({
                   <span dir="auto" className="min-w-0 flex-1 truncate">
                     {markdownPreview(runResult(session)) || getSessionDisplayTitle(session)}
                   </span>
-                  {session.hasUnread && <StatusDot label="Unread" className="bg-accent" />}
+                  {isUnread(session) && <StatusDot label="Unread" className="bg-accent" />}
                   {session.id === currentSessionId && <Check />}
                 </DropdownItem>
               ))}
