@@ -12,6 +12,7 @@ import {
   PlainDropdownPanel,
 } from '../../ui/dropdown-menu';
 import { StatusDot } from '../../ui/status-dot';
+import { useNow } from '../../ui/use-now';
 import { runResult } from './run-groups';
 
 const createdAt = (session: SessionListMeta) => new Date(session.createdAt ?? 0);
@@ -19,8 +20,8 @@ const createdAt = (session: SessionListMeta) => new Date(session.createdAt ?? 0)
 /** Reports that were put away are no news. */
 const isUnread = ({ hasUnread, isArchived }: SessionListMeta) => hasUnread && !isArchived;
 
-function dayLabel(date: Date): string {
-  const day = new Date();
+function dayLabel(date: Date, now: number): string {
+  const day = new Date(now);
   if (date.toDateString() === day.toDateString()) return 'Today';
   day.setDate(day.getDate() - 1);
   if (date.toDateString() === day.toDateString()) return 'Yesterday';
@@ -41,11 +42,12 @@ export function RunHistoryMenu({
   currentSessionId,
   onSelectSession,
 }: RunHistoryMenuProps) {
+  const now = useNow();
   if (items.length === 0) return null;
   const unread = items.filter(isUnread).length;
   const countLabel = formatCount(items.length, 'run') + (unread > 0 ? `, ${unread} unread` : '');
   const newestFirst = items.toSorted((a, b) => Number(createdAt(b)) - Number(createdAt(a)));
-  const days = Map.groupBy(newestFirst, (item) => dayLabel(createdAt(item)));
+  const days = Map.groupBy(newestFirst, (item) => dayLabel(createdAt(item), now));
 
   return (
     <DropdownMenu>

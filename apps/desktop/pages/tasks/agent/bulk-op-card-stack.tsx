@@ -5,6 +5,7 @@ import { Button } from '../../ui/button';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { useElementSize } from '../../ui/use-element-size';
+import { useNow } from '../../ui/use-now';
 import { applyStagedGroup } from '../staging/apply-staged-group';
 import { groupOpsByKind, isEmptyOp, type OpGroup } from '../staging/staged-ops';
 import { type TaskStaging, taskStaging } from '../staging/task-staging-store';
@@ -18,6 +19,8 @@ interface StackProps {
 
 function BulkOpCard({ workspaceId, staging, group: { kind, opIndices } }: StackProps & { group: OpGroup }) {
   const projects = useDataStore((state) => state.projects);
+  // What it plans for "Tomorrow" is for "Today" after midnight.
+  useNow();
   const entries = [...staging.ops.entries()].filter(([index]) => opIndices.includes(index));
   const ops = entries.map(([, op]) => op);
   const isOnlyCard = ops.length === staging.ops.length;

@@ -1,6 +1,7 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { useDataStore } from '../../stores/data/data-state';
 import { cn } from '../../ui/cn';
+import { useNow } from '../../ui/use-now';
 import { formatDueDayLabel } from '../model/task-dates';
 import { ProjectPicker } from '../pickers/project-picker';
 import { TaskSchedulePicker } from '../pickers/task-schedule-picker';
@@ -13,6 +14,7 @@ const ACCENT = 'bg-accent/12 text-foreground hover:bg-accent/20';
 /** What a staged op would do to this task. A time or a project can be changed here, for this task alone. */
 export function StagedOpChip({ taskId, op }: { taskId: string; op: TargetingOp }) {
   const projects = useDataStore((state) => state.projects);
+  const now = useNow();
   if (op.kind === 'archive') return <span className={CHIP}>Completed</span>;
   if (op.kind === 'delete')
     return <span className={cn(CHIP, 'bg-destructive/10 text-destructive-text')}>Delete</span>;
@@ -33,7 +35,7 @@ export function StagedOpChip({ taskId, op }: { taskId: string; op: TargetingOp }
   }
 
   const time = parseDueTime(op.scheduledAt);
-  const label = op.clearSchedule ? 'No schedule' : time && formatDueDayLabel(time);
+  const label = op.clearSchedule ? 'No schedule' : time && formatDueDayLabel(time, now);
   if (!label) return null;
   return (
     <TaskSchedulePicker onChange={(chosen) => taskStaging.setRowOpTarget(taskId, scheduleTarget(chosen))}>
