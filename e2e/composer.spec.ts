@@ -495,6 +495,8 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   await expect(inputOf(page)).toHaveText('the bank');
   await inputOf(page).clear();
 
+  // Longer than a page that hangs keeps its window.
+  written = new Promise((resolve) => setTimeout(resolve, 11_000));
   await dictate();
   await app.quit();
   await expect(inputOf(await driver.launch().window())).toHaveText('the bank');

@@ -34,6 +34,8 @@ interface Requests {
   WINDOW_CONFIRM_CLOSE(): void;
   /** The page used the close request for something else, such as closing a dialog. */
   WINDOW_CANCEL_CLOSE(): void;
+  /** The page is still at work on what would be lost. Otherwise it soon counts as one that hangs. */
+  WINDOW_DELAY_CLOSE(): void;
   WINDOW_SET_TRAFFIC_LIGHTS(visible: boolean): void;
 
   READ_FILE(path: string): string;

@@ -10,6 +10,7 @@ export const IPC_CHANNELS = {
   WINDOW_CLOSE_REQUESTED: 'window:closeRequested',
   WINDOW_CONFIRM_CLOSE: 'window:confirmClose',
   WINDOW_CANCEL_CLOSE: 'window:cancelClose',
+  WINDOW_DELAY_CLOSE: 'window:delayClose',
   WINDOW_SET_TRAFFIC_LIGHTS: 'window:setTrafficLights',
 
   SESSION_EVENT: 'session:event',

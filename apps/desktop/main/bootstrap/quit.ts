@@ -1,4 +1,3 @@
-import { withDeadline } from '@ostral/core/async/with-deadline';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { flushAnalytics, trackAppClose } from '../analytics/analytics';
@@ -6,9 +5,6 @@ import type { UpdateService } from '../auto-update/update-service';
 import { shutdownTelemetry } from '../telemetry/telemetry';
 import type { EarlyLaunch } from './launch';
 import type { Services } from './services';
-
-/** No page has longer to save what is being typed. */
-const WINDOWS_CLOSE_LIMIT_MS = 10_000;
 
 type QuitServices = Pick<
   Services,
@@ -21,7 +17,8 @@ type QuitServices = Pick<
  *
  * 1. The request is held, and no later one starts a second quit.
  * 2. What the next start needs is written: the open windows, and that an update may be under way.
- * 3. The windows close, once their pages have saved what is being typed. None can refuse or take long.
+ * 3. The windows close, once their pages have saved what is being typed, and written down what was said. None can refuse,
+ *    and one whose page hangs closes soon.
  * 4. Every service writes out what is pending and stops, each within a time limit.
  * 5. The process exits. For an update, the instance lock goes first, because the new version may start before this
  *    process has ended. Last, the installer starts.
@@ -57,7 +54,7 @@ export function handleQuit(
     // Without a window, the file already holds what the next start should open.
     if (services?.windowManager.hasWindows()) services.workspaceContextController.persistAllWindowContexts();
 
-    if (services) await withDeadline(services.windowManager.closeAll(), WINDOWS_CLOSE_LIMIT_MS);
+    await services?.windowManager.closeAll();
     await lifecycle.shutDown();
     await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
 

@@ -87,7 +87,7 @@ test('a new user who closed every window gets the sign-in window back, also afte
   }
 });
 
-test('a page that does not answer a close loses its window, and one that withdraws it does not', () => {
+test('a page that does not answer a close loses its window, and one that withdraws it, or is still at work, does not', () => {
   vi.useFakeTimers();
   const { open, windowManager } = setUpWindows();
   const [hung, withDialog] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w1' })];
@@ -101,7 +101,11 @@ test('a page that does not answer a close loses its window, and one that withdra
 
   expect([hung.destroyed, withDialog.destroyed]).toEqual([true, false]);
   withDialog.close();
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(9000);
+  windowManager.delayClose(withDialog.id);
+  vi.advanceTimersByTime(9000);
+  expect(withDialog.destroyed).toBe(false);
+  vi.advanceTimersByTime(1000);
   expect(withDialog.destroyed).toBe(true);
 });
 

@@ -195,7 +195,7 @@ export class WindowManager {
     this.getWindow(id)?.setTrafficLightsVisible?.(visible);
   }
 
-  /** The page is asked first, and answers with `forceCloseWindow` or `cancelClose`. */
+  /** The page is asked first, and answers with `forceCloseWindow` or `cancelClose`, or in time with `delayClose`. */
   closeWindow(id: number): void {
     this.getWindow(id)?.close();
   }
@@ -220,6 +220,10 @@ export class WindowManager {
     if (!record) return;
     clearTimeout(record.closeFallback);
     record.closeFallback = undefined;
+  }
+
+  delayClose(id: number): void {
+    this.records.get(id)?.closeFallback?.refresh();
   }
 
   private live(id: number): WindowRecord | undefined {

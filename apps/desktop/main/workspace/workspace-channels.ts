@@ -75,6 +75,7 @@ export function registerWorkspaceChannels({
   channels.handle('CLOSE_WINDOW', ({ id }) => windowManager.closeWindow(id));
   channels.handle('WINDOW_CONFIRM_CLOSE', ({ id }) => windowManager.forceCloseWindow(id));
   channels.handle('WINDOW_CANCEL_CLOSE', ({ id }) => windowManager.cancelClose(id));
+  channels.handle('WINDOW_DELAY_CLOSE', ({ id }) => windowManager.delayClose(id));
   channels.handle('WINDOW_SET_TRAFFIC_LIGHTS', ({ id }, visible) =>
     windowManager.setTrafficLightsVisible(id, z.boolean().parse(visible)),
   );

@@ -5,6 +5,9 @@ import { keepUnsavedMemories } from '../memory/personal/keep-unsaved-memories';
 import { flushDraftSaves, saveTypedText } from '../stores/session/session-drafts';
 import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 
+/** Long speech, or a slow line, takes longer than a page may be silent. */
+const DELAY_INTERVAL_MS = 3000;
+
 /**
  * While the application goes on, a request to close the window closes the top dialog instead, and shows what was said but
  * could not be written down. The next request closes the window.
@@ -12,11 +15,13 @@ import { ModalRegistryProvider, useModalRegistry } from '../ui/modal-registry';
 function CloseRequestListener() {
   const modals = useModalRegistry();
   useEffect(() => {
-    const { onCloseRequested, confirmCloseWindow, cancelCloseWindow } = platformServices.windowControls;
+    const { onCloseRequested, confirmCloseWindow, cancelCloseWindow, delayCloseWindow } =
+      platformServices.windowControls;
     return onCloseRequested(async (isAppEnding) => {
       if (!isAppEnding && modals.closeTopModal()) return void cancelCloseWindow();
       await saveTypedText();
-      const isWrittenDown = await finishDictation();
+      const delaying = setInterval(() => void delayCloseWindow(), DELAY_INTERVAL_MS);
+      const isWrittenDown = await finishDictation().finally(() => clearInterval(delaying));
       flushDraftSaves();
       if (!isAppEnding && !isWrittenDown) return void cancelCloseWindow();
       await keepUnsavedMemories();

@@ -20,6 +20,7 @@ function createPlatformServices(bridge: PageBridge) {
       closeWindow: forward('closeWindow'),
       confirmCloseWindow: forward('confirmCloseWindow'),
       cancelCloseWindow: forward('cancelCloseWindow'),
+      delayCloseWindow: forward('delayCloseWindow'),
       onCloseRequested: forward('onCloseRequested'),
       onWindowFocusChange: forward('onWindowFocusChange'),
     },

@@ -12,6 +12,7 @@ export const BRIDGE_MEMBERS = {
   closeWindow: request('CLOSE_WINDOW'),
   confirmCloseWindow: request('WINDOW_CONFIRM_CLOSE'),
   cancelCloseWindow: request('WINDOW_CANCEL_CLOSE'),
+  delayCloseWindow: request('WINDOW_DELAY_CLOSE'),
   onCloseRequested: subscription('WINDOW_CLOSE_REQUESTED'),
   onWindowContextChanged: subscription('WINDOW_CONTEXT_CHANGED'),
   setTrafficLightsVisible: request('WINDOW_SET_TRAFFIC_LIGHTS'),
