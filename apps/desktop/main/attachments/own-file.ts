@@ -1,6 +1,7 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { splitStoredName } from '@ostral/core/files/stored-name';
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
@@ -51,7 +52,10 @@ function listSources({ workspaceRootPath, sessionId }: Omit<KeptFile, 'ref'>): S
     (row) => row.ostralUserPresentation?.attachments ?? [],
   );
   const handedOver = Object.values(sidecar?.sessionFileRefsByToolUseId ?? {});
-  return [...attached.map(({ ref = '', ...file }) => ({ ...file, ref })), ...handedOver];
+  return [...attached.map(({ ref = '', ...file }) => ({ ...file, ref })), ...handedOver].map((source) => ({
+    ...source,
+    originalPath: source.originalPath && followRenamedFolder(source.originalPath, sidecar?.folders),
+  }));
 }
 
 const findSource = (kept: KeptFile) => listSources(kept).find(({ ref }) => ref === kept.ref);

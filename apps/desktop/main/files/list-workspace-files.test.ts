@@ -146,12 +146,15 @@ test('the report of a run is marked once the next one has handed over its own in
   ]);
 });
 
-test('a transcript is read again only after new activity, but a rename shows at once', async () => {
+test('a transcript is read again only after new activity, but a rename of the chat or its folder shows at once', async () => {
   const root = tempDir();
-  putSession(root, 's1', [['Write', { file_path: '/old.md' }]]);
+  const folders = ['Berg', 'Berg GmbH'].map((name) => ({ path: join(root, name), id: '1' }));
+  putSession(root, 's1', [['Write', { file_path: join(root, 'Berg', 'old.md') }]]);
   await listWorkspaceFiles(root);
-  putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { customTitle: 'Renamed' });
-  expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'old.md', sessionName: 'Renamed' }]);
+  putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { customTitle: 'Renamed', folders });
+  expect(await listWorkspaceFiles(root)).toMatchObject([
+    { storedPath: join(root, 'Berg GmbH', 'old.md'), sessionName: 'Renamed' },
+  ]);
   putSession(root, 's1', [['Write', { file_path: '/new.md' }]], { lastMessageAt: 2 });
   expect(await listWorkspaceFiles(root)).toMatchObject([{ name: 'new.md' }]);
 });

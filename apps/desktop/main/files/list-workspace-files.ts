@@ -2,6 +2,7 @@ import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { isFindable } from '@ostral/core/sessions/is-findable';
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { readStoredSessionMetadata, type SessionMetadata } from '@ostral/shared/sessions/session-metadata';
@@ -44,13 +45,21 @@ async function listFilesOf(
   await Promise.all(Array.from({ length: TRANSCRIPT_READ_CONCURRENCY }, refreshCache));
 
   return sessions
-    .flatMap(({ id, name, preview, projectId }) => {
+    .flatMap(({ id, name, preview, projectId, folders }) => {
       // Not cached, because a rename or a move does not change the stamp.
       const sessionFields = {
         sessionId: id,
         ...withoutUndefined({ sessionName: name, sessionPreview: preview, projectId }),
       };
-      return cache.get(id)?.files.map((file) => ({ ...file, ...sessionFields })) ?? [];
+      const placeOf = (path?: string) => path && followRenamedFolder(path, folders);
+      return (cache.get(id)?.files ?? []).map((file) => ({
+        ...file,
+        ...sessionFields,
+        ...withoutUndefined({
+          storedPath: placeOf(file.storedPath),
+          originalPath: placeOf(file.originalPath),
+        }),
+      }));
     })
     .sort((a, b) => b.attachedAt - a.attachedAt);
 }

@@ -62,6 +62,22 @@ test.each([
 );
 
 test.each([
+  ['Offer.docx', '/clients/berg-gmbh/Offer.docx'],
+  ['/clients/berg/2026/Offer.docx', '/clients/berg-gmbh/2026/Offer.docx'],
+  ['/clients/bergmann/Offer.docx', '/clients/bergmann/Offer.docx'],
+])('a link to %s leads into the folder of its answer, which has another name by now', async (path, place) => {
+  const folders = [
+    { path: '/clients/berg', id: '1' },
+    { path: '/clients/berg-gmbh', id: '1' },
+    { path: '/clients/adler', id: '2' },
+  ];
+  await openSession({ workingDirectory: '/clients/adler', folders });
+  const onOpenFile = vi.fn();
+  await withAnswerFolder(withSessionFileActions({ onOpenFile }, 'a'), '/clients/berg').onOpenFile?.(path);
+  expect(onOpenFile).toHaveBeenCalledWith(place);
+});
+
+test.each([
   ['data/kept.json', 'session: data/kept.json'],
   ['data/sales.json', '/work/data/sales.json'],
   ['charts/sales.json', '/work/charts/sales.json'],

@@ -1,3 +1,4 @@
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
@@ -9,7 +10,8 @@ import { toastFailure } from '../ui/toast-failure';
 /** A relative path starts where the session's agent works. */
 function fromWorkingDirectory(path: string, sessionId: string): string {
   const session = sessionStore.getSession(sessionId);
-  return resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
+  const place = resolvePath(session?.workingDirectory || session?.sessionFolderPath, path);
+  return followRenamedFolder(place, session?.folders);
 }
 
 /** Fails as the first way does. */

@@ -2,6 +2,7 @@ import type { OstralContextBlock } from '../agent/context-block';
 import type { EffortLevel } from '../models/effort';
 import { pickDefined, pickPresent } from '../records/pick';
 import type { AwaitedSignIn } from './auth-request';
+import type { ChatFolder } from './renamed-folders';
 import type { SessionBinding } from './session-binding';
 
 export interface SessionTokenUsage {
@@ -52,6 +53,8 @@ export interface SessionFields {
   connectionBinding?: SessionBinding;
   /** Absent for a session that works in its own folder. */
   workingDirectory?: string;
+  /** All those in which its agent has worked, the latest last. */
+  folders?: ChatFolder[];
   /** Slugs of the connected apps the session may use; absent or empty means all of them. */
   sourceOverrides?: string[];
   sharedUrl?: string;
@@ -118,6 +121,7 @@ const SESSION_FIELDS = {
   contextBundleId: { owner: 'session', clearable: false, forked: false, shared: false },
   connectionBinding: { owner: 'session', clearable: false, forked: true, shared: true },
   workingDirectory: { owner: 'session', clearable: false, forked: true, shared: false },
+  folders: { owner: 'session', clearable: false, forked: true, shared: false },
   sourceOverrides: { owner: 'session', clearable: true, forked: true, shared: false },
   sharedUrl: { owner: 'session', clearable: true, forked: false, shared: true },
   sharedId: { owner: 'session', clearable: true, forked: false, shared: true },

@@ -5,6 +5,7 @@ import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prom
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { adoptSession } from './adopt-session';
+import { noteFolder } from './note-folder';
 import { saveBasics } from './session-changes';
 
 export function renameSession(context: SessionContext, sessionId: string, name: string): void {
@@ -23,7 +24,11 @@ export async function renameChat(context: SessionContext, sessionId: string, nam
   if (taskId) await context.services.renameTask?.(taskId, name);
 }
 
-export function updateWorkingDirectory(context: SessionContext, sessionId: string, path: string): void {
+export async function updateWorkingDirectory(
+  context: SessionContext,
+  sessionId: string,
+  path: string,
+): Promise<void> {
   const session = context.sessions.resolve(sessionId);
   if (!session) return;
   session.workingDirectory = path;
@@ -35,6 +40,7 @@ export function updateWorkingDirectory(context: SessionContext, sessionId: strin
     session.agent?.retargetRuntimeCwd(path);
   }
   saveBasics(context, session, { workingDirectory: path });
+  await noteFolder(context, session);
 }
 
 export function setSessionProject(

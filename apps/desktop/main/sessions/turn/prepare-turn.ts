@@ -15,6 +15,7 @@ import { findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
 import { mayUseSource } from '../../session-runtime/mcp/filter-servers';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
+import { noteFolder } from '../metadata/note-folder';
 import {
   applySessionTurnModelRouting,
   type SessionTurnModelRouting,
@@ -227,6 +228,7 @@ export async function prepareTurn(
   const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
   await findFoldersOf(session);
+  await noteFolder(context, session);
   if (lifecycle.isSettled) return undefined;
   if (!turn.replacesTurn) dropAgentOfFormerFolder(session);
   const folder = folderOf(session);

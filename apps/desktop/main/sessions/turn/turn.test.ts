@@ -15,6 +15,7 @@ import { basename, dirname, join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
 import { HEARTBEAT_SESSION_LABEL } from '@ostral/core/heartbeat/heartbeat-session';
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
@@ -594,7 +595,7 @@ test('a failure before the engine starts is shown, and the message outlives a re
   expect(transcriptOf((await app.manager.getSession(session.id))!)).toEqual(failed);
 });
 
-test('chats whose folder was renamed go on in their own, and each is told', async () => {
+test('chats whose folder was renamed go on in their own until it is chosen anew, and each is told', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const chats = [
@@ -620,7 +621,11 @@ test('chats whose folder was renamed go on in their own, and each is told', asyn
   const fork = await app.manager.forkSessionAtMessage(second.id, answer!.uuid);
   expect(await say(fork, 'Or so?')).toMatch(lost);
 
-  updateWorkingDirectory(app.manager.context, first.id, `${folder}-2026`);
+  await updateWorkingDirectory(app.manager.context, first.id, `${folder}-2026`);
+  const { folders } = app.manager.context.sessions.require(first.id);
+  expect(followRenamedFolder(join(folder, 'Invoices.xlsx'), folders)).toBe(
+    join(`${folder}-2026`, 'Invoices.xlsx'),
+  );
   expect((await say(first, 'Here they are')).match(/was gone when this message came/g)).toHaveLength(2);
   expect(app.outcomes.every(({ reason }) => reason === 'complete')).toBe(true);
 });
@@ -640,7 +645,9 @@ test('after another folder is chosen, the agent works there, by its instructions
     return app.model.turns.at(-1)!.raw;
   };
   await write('first');
-  updateWorkingDirectory(app.manager.context, id, chosen);
+  await updateWorkingDirectory(app.manager.context, id, chosen);
+  const { folders } = app.manager.context.sessions.require(id);
+  expect(followRenamedFolder(join(former, 'test.md'), folders)).toBe(join(former, 'test.md'));
   const told = await write('second');
   expect(told).toContain('Write first');
   expect(told).toMatch(/Rule of 10b.*Rule of 10c.*Instructions no longer present/);
