@@ -31,7 +31,7 @@ const ACTION_CARD_MANIFEST = {
     platformSlug: 'gmail',
     sendTools: ['gmail_send_message'],
     takesReplies: true,
-    derivedFields: ['signature', 'attachments', 'replyAddressees'],
+    derivedFields: ['mailbox', 'signature', 'attachments', 'replyAddressees'],
     attachments: EMAIL_ATTACHMENT_LIMITS,
   },
   outlook_send: {
@@ -40,7 +40,7 @@ const ACTION_CARD_MANIFEST = {
     platformSlug: 'outlook',
     sendTools: ['outlook_send_message'],
     takesReplies: true,
-    derivedFields: ['attachments', 'toOverride', 'replyAddressees'],
+    derivedFields: ['mailbox', 'attachments', 'toOverride', 'replyAddressees'],
     attachments: EMAIL_ATTACHMENT_LIMITS,
   },
   slack_send: {

@@ -786,21 +786,30 @@ test.each([
   },
 );
 
-test('a second answer to a mail leaves only once the user has heard of the first', async () => {
+test('a mail leaves from another mailbox than it was drafted for, and as a second answer, only once the user was asked', async () => {
   const { sent } = installMainProcess({
     'actionCards.findSentAnswer': () => ok({ sentAt: Date.UTC(2026, 4, 3, 12) }),
     'actionCards.run': () => ok({ outcome: 'executed' }),
   });
-  const reply = { destination: { mode: 'reply', messageId: 'm' }, message: 'Hi' };
-  list(card('one', { kind: 'gmail_send', params: reply }));
+  const mailbox = 'ada@example.com';
+  const reply = { destination: { mode: 'reply', messageId: 'm' }, message: 'Hi', mailbox };
+  list(card('one', { kind: 'gmail_send', accountSlug: 'gmail', params: reply }));
+  const account = {
+    id: '1',
+    accountIndex: 0,
+    state: 'connected' as const,
+    selfIdentifiers: ['ada@home.example'],
+  };
+  useDataStore.setState({ integrations: [{ ...APP, id: 'gmail', connectedAccounts: [account] }] });
   render(<ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />);
   shortcut();
   await waitFor(() => expect(button('Send').disabled).toBe(false));
   now += 1000;
   fireEvent.click(button('Send'));
-  expect((await screen.findByRole('alertdialog')).textContent).toContain(
-    'another answer to it on May 3, 2026',
-  );
+  expect(screen.getByRole('alertdialog').textContent).toContain(mailbox);
+  now += 1000;
+  fireEvent.click(button('Send from there'));
+  await screen.findByText(/another answer to it on May 3, 2026/);
   expect(sent('actionCards.run')).toEqual([]);
   now += 1000;
   fireEvent.click(button('Send this one, too'));

@@ -26,6 +26,8 @@ function emailBodySchema(provider: string) {
       .describe(
         `The connected ${provider} account to send from, given as that account's own email address. Required when multiple ${provider} accounts are connected — omitting it then fails create as \`ambiguous_account\`. Omit it only when a single ${provider} account is connected.`,
       ),
+    /** The account's own address as it was drafted. Another mailbox may have taken the account's place since. */
+    mailbox: z.string().optional(),
     attachments: emailAttachmentsSchema.optional(),
     /** For the preview only: the addresses that the provider gives a reply, by the answered message's headers. */
     replyAddressees: z.string().optional(),

@@ -21,6 +21,7 @@ const USER_FIELDS: Record<CardShape, OwnFields> = {
 const ROUTING_FIELDS: OwnFields = [
   'destination',
   'sender',
+  'mailbox',
   'signature',
   'cc',
   'toOverride',

@@ -182,7 +182,7 @@ describe('sending', () => {
     });
 
     const switched = await cards.reread(stale);
-    expect(switched?.params).toEqual({ ...NEW_MAIL, signature: '' });
+    expect(switched?.params).toEqual({ ...NEW_MAIL, signature: '', mailbox: 'ada@work.example' });
     expect(switched && (await send(switched, 'Two?'))).toMatchObject({ data: { outcome: 'executed' } });
     expect(gmail.argsOf('gmail_send_message')).toEqual([
       {
@@ -652,9 +652,13 @@ describe('a parked card', () => {
     await cards.backend.send('POST', '/api/v1/disconnect', app);
     await cards.service.resolveAwaitingAuth(cards.workspaceId);
     expect((await cards.reread(card))?.status).toBe('awaiting_auth');
-    await cards.backend.send('POST', '/api/v1/connect', { ...app, selfIdentifiers: ['ada@example.com'] });
+    const selfIdentifiers = ['ada@new.example', 'ada@example.com'];
+    await cards.backend.send('POST', '/api/v1/connect', { ...app, selfIdentifiers });
     await cards.service.resolveAwaitingAuth(cards.workspaceId);
-    expect(await cards.reread(card)).toMatchObject({ status: 'pending', params: { cc: 'cy@example.com' } });
+    expect(await cards.reread(card)).toMatchObject({
+      status: 'pending',
+      params: { cc: 'cy@example.com', mailbox: 'ada@example.com' },
+    });
   });
 
   test('fails when its account is gone', async () => {

@@ -43,7 +43,13 @@ export function timeoutError({ retryOnTimeoutIsSafe }: ActionCardIntegration): S
 
 /** The signature's preview can arrive after the approval. What leaves is what was approved, so then it leaves without. */
 function approvedPart({ accountSlug, params }: ActionCard) {
-  return { accountSlug, params: { ...params, signature: undefined, attachments: params.attachments ?? [] } };
+  const shown = {
+    ...params,
+    signature: undefined,
+    mailbox: undefined,
+    attachments: params.attachments ?? [],
+  };
+  return { accountSlug, params: shown };
 }
 
 export function isAsApproved(card: ActionCard, approved: ActionCard): boolean {

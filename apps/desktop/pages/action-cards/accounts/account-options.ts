@@ -1,5 +1,6 @@
-import type { AccountSlug } from '@ostral/action-cards-core/action-card';
+import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
 import { readDisplaySlug, toDisplaySlug } from '@ostral/core/integrations/display-slug';
+import { textOf } from '@ostral/core/json/loose-values';
 import { useFreshIntegrations } from '../../stores/data/data-hooks';
 
 /** The accounts of the card's app. The card's own is among them even when it has been removed. */
@@ -14,17 +15,39 @@ export function useAccountOptions(accountSlug: AccountSlug) {
       // Of a single one, this would say nothing.
       (accounts.length > 1 ? `Account ${accountIndex + 1}` : ''),
   );
-  const options = accounts.map(({ accountIndex, state }, index) => {
+  const options = accounts.map(({ accountIndex, state, selfIdentifiers = [] }, index) => {
     const name = names[index] ?? '';
     // Somebody can be in two workspaces with one address.
     const isShared = names.indexOf(name) !== names.lastIndexOf(name);
     return {
       value: toDisplaySlug(slug, accountIndex),
       label: isShared ? `${name} (account ${accountIndex + 1})` : name,
+      addresses: selfIdentifiers,
       disconnected: state === 'auth_required' || state === 'pending',
     };
   });
   return options.some(({ value }) => value === accountSlug)
     ? options
-    : [{ value: accountSlug, label: options.length > 0 ? accountSlug : '', disconnected: true }, ...options];
+    : [
+        {
+          value: accountSlug,
+          label: options.length > 0 ? accountSlug : '',
+          addresses: [],
+          disconnected: true,
+        },
+        ...options,
+      ];
+}
+
+/** What to ask before a mail leaves from another mailbox than it was drafted for, where that has taken its place. */
+export function useReplacedMailbox({ accountSlug, params }: ActionCard) {
+  const account = useAccountOptions(accountSlug ?? '').find(({ value }) => value === accountSlug);
+  const mailbox = textOf(params.mailbox);
+  const addresses = account?.addresses ?? [];
+  if (!mailbox || addresses.length === 0 || addresses.includes(mailbox)) return undefined;
+  return {
+    title: `Send from ${account?.label}?`,
+    description: `This was drafted to go from ${mailbox}.`,
+    confirmLabel: 'Send from there',
+  };
 }

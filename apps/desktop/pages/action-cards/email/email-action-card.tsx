@@ -5,6 +5,7 @@ import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
+import { useReplacedMailbox } from '../accounts/account-options';
 import { AccountSwitcher } from '../accounts/account-switcher';
 import { AttachFilesButton, CardAttachmentChips } from '../attachments/card-attachment-chips';
 import { useCardAttachments } from '../attachments/use-card-attachments';
@@ -35,6 +36,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       primaryDisabled={
         !email.isAddressed || !hasContent || files.uploadingCount > 0 || shownSeed !== email.messageSeed
       }
+      question={useReplacedMailbox(card)}
       draft={draft}
       pinnedHeader={<EmailHeaderFields email={email} from={from} />}
       footerStart={<AttachFilesButton {...files} />}

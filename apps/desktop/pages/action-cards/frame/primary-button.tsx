@@ -27,12 +27,17 @@ export interface PrimaryAction {
   primaryCompleteLabel?: string;
   /** The card's own objection, such as an empty field. */
   primaryDisabled: boolean;
+  /** The card's own, which comes before all others. */
+  question?: QuestionText;
 }
 
-interface Question {
+interface QuestionText {
   title: string;
   description: string;
   confirmLabel: string;
+}
+
+interface Question extends QuestionText {
   /** What the press approved, whatever the card has turned into behind the dialog. */
   send(): void;
   sendAttached?(): void;
@@ -100,6 +105,7 @@ export function PrimaryButton({
   primaryInFlightLabel = 'Sending',
   primaryCompleteLabel = 'Sent',
   primaryDisabled,
+  question: ownQuestion,
 }: PrimaryAction & { state: CardSendState }) {
   /** Stays while its dialog fades. */
   const [question, setQuestion] = useState<Question>();
@@ -124,21 +130,11 @@ export function PrimaryButton({
       setIsLooking(true);
       void findOut().finally(() => setIsLooking(false));
     };
-    const sendLatest = () => sendFiles(card, onSend, draft, ask);
-    const send = () => look(sendLatest);
-    if (mayHaveGoneOut(card.sendError) || repeatsLastSend(card, draft)) {
-      ask({
-        title: 'Send this again?',
-        description: mayHaveGoneOut(card.sendError)
-          ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
-          : 'The same may just have gone out from another card, so this could be a second one.',
-        confirmLabel: 'Send again',
-        send,
-      });
-    } else
+    const send = () => look(() => sendFiles(card, onSend, draft, ask));
+    const sendAnswer = () =>
       look(async () => {
         const sentAt = repliedMessageId(card.params) ? await findSentAnswer(card) : undefined;
-        if (!sentAt) return sendLatest();
+        if (!sentAt) return sendFiles(card, onSend, draft, ask);
         const time = new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
         ask({
           title: 'Answer this mail again?',
@@ -147,6 +143,19 @@ export function PrimaryButton({
           send,
         });
       });
+    const sendOnce = () => {
+      if (!mayHaveGoneOut(card.sendError) && !repeatsLastSend(card, draft)) return sendAnswer();
+      ask({
+        title: 'Send this again?',
+        description: mayHaveGoneOut(card.sendError)
+          ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
+          : 'The same may just have gone out from another card, so this could be a second one.',
+        confirmLabel: 'Send again',
+        send,
+      });
+    };
+    if (ownQuestion) ask({ ...ownQuestion, send: sendOnce });
+    else sendOnce();
     return true;
   }
 

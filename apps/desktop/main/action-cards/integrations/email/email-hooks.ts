@@ -105,12 +105,14 @@ async function lookUpRecipients(
 
 async function prepareEmail(
   provider: EmailProvider,
-  params: EmailParams,
+  drafted: EmailParams,
   context: CreateContext,
 ): Promise<CreateResult> {
-  const chosen = await chooseAccount(provider, params.sender, context);
+  const chosen = await chooseAccount(provider, drafted.sender, context);
   if (!chosen.ok) return chosen;
   const { account } = chosen.value;
+  // A parked card comes here again.
+  const params = withoutUndefined({ ...drafted, mailbox: drafted.mailbox ?? ownAddresses(account)[0] });
   if (!account.isConnected) return ok(prepareRoutedCard(chosen.value, params));
 
   const { mcp } = context;
@@ -149,7 +151,7 @@ function moveToAccount(
       `${change} for ${kind} requires a new_thread destination; reply messageIds are account-scoped.`,
     );
   }
-  const params = withoutUndefined({ ...current, sender });
+  const params = withoutUndefined({ ...current, sender, mailbox: ownAddresses(account)[0] });
   if (!account.isConnected || !resolveSignaturePatch) return ok(rerouteTo(account, params));
   return ok({
     ...rerouteTo(account, { ...params, signature: '' }),
