@@ -2,7 +2,7 @@ import { ok } from '@ostral/contract/envelope';
 import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { screen, waitFor } from '@testing-library/react';
 import { Fragment } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ActionRegistryProvider } from '../keyboard/action-registry-provider';
 import { useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
@@ -197,4 +197,13 @@ test('find goes on where a text has become shorter since it was searched', () =>
   const [match] = findTextRanges('ago');
   match!.startContainer.nodeValue = 'Saved now';
   expect(() => showMatch(match!)).not.toThrow();
+});
+
+test('a text that holds a letter a thousand times is asked once whether it can be seen', () => {
+  const checkVisibility = vi.fn(() => true);
+  Element.prototype.checkVisibility = checkVisibility;
+  onTestFinished(() => void Reflect.deleteProperty(Element.prototype, 'checkVisibility'));
+  render(<pre>{'e '.repeat(1000)}</pre>);
+  expect(findTextRanges('e')).toHaveLength(1000);
+  expect(checkVisibility).toHaveBeenCalledOnce();
 });

@@ -9,6 +9,29 @@ import { TrustedHtml } from '../ui/trusted-html';
 /** Laying out more at once would freeze the window. */
 const SHOWN_CHARS = 200_000;
 
+const PART_LINES = 200;
+
+/** Lines of which the browser lays out only those near the view, since find in page can want the whole of a long text. */
+function PlainLines({ lines }: { lines: readonly string[] }) {
+  const starts = Array.from({ length: Math.ceil(lines.length / PART_LINES) }, (_, part) => part * PART_LINES);
+  return (
+    <pre className="p-4">
+      {starts.map((start) => {
+        const part = lines.slice(start, start + PART_LINES);
+        return (
+          <span
+            key={start}
+            className="block [content-visibility:auto]"
+            style={{ containIntrinsicHeight: `${part.length}lh` }}
+          >
+            {`${part.join('\n')}\n`}
+          </span>
+        );
+      })}
+    </pre>
+  );
+}
+
 /** The start of a text, up to the end of a line where one is near. */
 function startOf(code: string, length: number): string {
   const lineEnd = code.indexOf('\n', length);
@@ -46,7 +69,8 @@ export function CodeLinesView({ code: text, language, filePath = '', startLine =
   const code = startOf(wholeCode, shownChars);
   const codeLanguage = resolveCodeLanguage(language ?? languageForFileName(filePath));
   const html = useHighlightedCode(code, codeLanguage);
-  const lineNumbers = code.split('\n').map((_line, index) => startLine + index);
+  const codeLines = code.split('\n');
+  const lineNumbers = codeLines.map((_line, index) => startLine + index);
   const lines = (
     <div
       // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled from the keyboard
@@ -61,7 +85,7 @@ export function CodeLinesView({ code: text, language, filePath = '', startLine =
         {lineNumbers.join('\n')}
       </pre>
       {html === undefined ? (
-        <pre className="p-4">{code}</pre>
+        <PlainLines lines={codeLines} />
       ) : (
         <TrustedHtml html={html} source="code-highlighter" className="p-4 *:bg-transparent!" />
       )}

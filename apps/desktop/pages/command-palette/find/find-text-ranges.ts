@@ -109,6 +109,13 @@ export function findTextRanges(query: string): StaticRangeInit[] {
   if (!query) return [];
   const pattern = phrasePattern(query, 'gi');
   const ranges: StaticRangeInit[] = [];
+  /** A long text can hold a letter a hundred thousand times. */
+  const known = new Map<Node, boolean>();
+  const canBeFound = (node: Node) => {
+    const isFindable = known.get(node) ?? isSearchable(node);
+    known.set(node, isFindable);
+    return isFindable;
+  };
   for (const { text, nodes, ends } of readPassages()) {
     // Goes on from the last match: a long block of code has thousands of nodes, and of matches.
     let first = 0;
@@ -117,7 +124,8 @@ export function findTextRanges(query: string): StaticRangeInit[] {
       let last = first;
       while (Number(ends[last]) < index + match.length) last++;
       const [startContainer, endContainer] = [nodes[first], nodes[last]];
-      if (!startContainer || !endContainer || ![startContainer, endContainer].every(isSearchable)) continue;
+      if (!startContainer || !endContainer || !canBeFound(startContainer) || !canBeFound(endContainer))
+        continue;
       const startOffset = index - (ends[first - 1] ?? 0);
       const endOffset = endContainer.nodeValue ? index + match.length - (ends[last - 1] ?? 0) : 0;
       ranges.push({ startContainer, startOffset, endContainer, endOffset });
