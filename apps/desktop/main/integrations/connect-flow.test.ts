@@ -34,7 +34,6 @@ function setUp() {
     sessionManager: {
       completeAuthRequest: async (_sessionId, result) => void seen.cards.push(result),
       completeAuthRequestsBySource: async () => {},
-      cancelPendingAuthRequestsBySource: () => 0,
     },
     resolveIdentity: async () => null,
     openUrl: async (url) => void seen.opened.push(url),
@@ -54,12 +53,12 @@ function setUp() {
 }
 
 test.each([
-  ['connected', 'connected', { success: true }],
-  ['surprising', 'failed', { success: false, error: 'Connection failed' }],
-  ['pending', 'timeout', { success: false, error: 'Connection timed out' }],
+  ['connected', 'connected', [{ success: true }]],
+  ['surprising', 'failed', []],
+  ['pending', 'timeout', []],
 ])(
-  'a sign-in whose status is %s ends once, as %s, and its page opens again on request',
-  async (status, ending, card) => {
+  "a sign-in whose status is %s ends once, as %s, its page opens again on request, and a chat's card waits for success",
+  async (status, ending, cards) => {
     const { backend, seen, connect } = setUp();
     await connect();
     expect(await connect()).toEqual({ ok: true, data: { status: 'pending', id: 'gmail' } });
@@ -68,7 +67,7 @@ test.each([
     expect(seen).toMatchObject({
       opened: [SIGN_IN.redirectUrl, SIGN_IN.redirectUrl],
       endings: [ending],
-      cards: [card],
+      cards,
     });
     expect(backend.paths.includes('/api/v1/connect/cancel')).toBe(ending !== 'connected');
   },

@@ -16,13 +16,6 @@ import { type ConnectTiming, pollConnect, watchForLateConnect } from './connect-
 /** The backend may still complete a request with this prefix after it was cancelled. */
 const LATE_COMPLETING_REQUEST = 'wsrc_';
 
-const AUTH_RESULTS = {
-  connected: { success: true },
-  cancelled: { success: false, cancelled: true },
-  timeout: { success: false, error: 'Connection timed out' },
-  failed: { success: false, error: 'Connection failed' },
-};
-
 type Ending = IntegrationConnectResolved['status'];
 
 export interface ConnectedAccount {
@@ -36,10 +29,7 @@ export interface ConnectedAccount {
 interface ConnectFlowDeps {
   api: ConnectApi;
   timing: ConnectTiming;
-  sessionManager: Pick<
-    SessionManager,
-    'completeAuthRequest' | 'completeAuthRequestsBySource' | 'cancelPendingAuthRequestsBySource'
-  >;
+  sessionManager: Pick<SessionManager, 'completeAuthRequest' | 'completeAuthRequestsBySource'>;
   resolveIdentity(slug: string): Promise<AccountIdentity | null>;
   openUrl(url: string): Promise<void>;
   onConnected(account: ConnectedAccount): void;
@@ -128,9 +118,7 @@ export class ConnectFlow {
     const attempt =
       running.find(({ id }) => id === integrationId) ??
       running.find((candidate) => candidate.integrationId === integrationId);
-    if (attempt) return this.giveUp(attempt, 'cancelled');
-    const count = this.deps.sessionManager.cancelPendingAuthRequestsBySource(integrationId);
-    if (count > 0) ipcLog.info(`integration auth requests cancelled: ${integrationId} (${count})`);
+    if (attempt) await this.giveUp(attempt, 'cancelled');
   }
 
   /** Forgets everything without telling the backend, the chats or the windows. */
@@ -244,10 +232,11 @@ export class ConnectFlow {
     accountIndex = 0,
   ): Promise<void> {
     const { sessionManager } = this.deps;
-    if (sessionContext) {
+    // A chat's card stays open after any other ending: its user can try again, or refuse it.
+    if (sessionContext && status === 'connected') {
       const { sessionId, authRequestId: requestId } = sessionContext;
       await sessionManager
-        .completeAuthRequest(sessionId, { requestId, sourceSlug: integrationId, ...AUTH_RESULTS[status] })
+        .completeAuthRequest(sessionId, { requestId, sourceSlug: integrationId, success: true })
         .catch((error: unknown) =>
           ipcLog.warn(`Failed to complete the auth request for ${integrationId}:`, error),
         );

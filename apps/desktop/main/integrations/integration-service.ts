@@ -21,7 +21,6 @@ interface IntegrationServiceDeps {
     | 'sendMessage'
     | 'completeAuthRequest'
     | 'completeAuthRequestsBySource'
-    | 'cancelPendingAuthRequestsBySource'
     | 'syncManagedIntegrationMutation'
   >;
   openUrl(url: string): Promise<void>;

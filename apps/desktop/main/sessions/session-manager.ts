@@ -259,10 +259,6 @@ export class SessionManager {
     return completeAuthRequestsBySource(this.context, workspaceId, sourceSlug);
   }
 
-  cancelPendingAuthRequestsBySource(sourceSlug: string): number {
-    return this.context.authRequests.cancelPendingAuthRequestsBySource(sourceSlug);
-  }
-
   syncManagedIntegrationMutation(workspaceId: string, sourceSlug?: string): Promise<void> {
     return syncManagedIntegrationMutation(this.context, workspaceId, sourceSlug);
   }

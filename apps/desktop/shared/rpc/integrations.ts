@@ -4,7 +4,7 @@ export interface ConnectIntegrationParams {
   id: string;
   /** Reconnects this account instead of adding one. */
   sourceId?: string;
-  /** The chat's sign-in card that the outcome completes. */
+  /** The chat's sign-in card that a success completes. */
   sessionContext?: { sessionId: string; authRequestId: string };
 }
 

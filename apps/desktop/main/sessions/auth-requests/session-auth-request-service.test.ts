@@ -40,7 +40,7 @@ test('a card is anchored to the running call, keeps its place when it ends, and 
   present('3', 'slack');
   expect(() => present('3', 'slack')).toThrow('duplicate elicitationId 3');
   service.completeAuthRequest(session, { requestId: '1', success: false, error: 'Denied' });
-  expect(service.cancelPendingAuthRequestsBySource('mail.example')).toBe(1);
+  service.completeAuthRequest(session, { requestId: '2', success: false, cancelled: true });
   expect(events.at(-1)).toMatchObject({
     patch: {
       requests: [

@@ -21,12 +21,8 @@ interface AuthRequestDeps {
   trackEvent(name: string, properties: Record<string, string | boolean>): void;
 }
 
-function cancelPending(registry: PendingElicitationRegistry, onlySourceSlug?: string): number {
-  const pending = registry
-    .list()
-    .filter(
-      ({ status, sourceSlug }) => status === 'pending' && sourceSlug === (onlySourceSlug ?? sourceSlug),
-    );
+function cancelPending(registry: PendingElicitationRegistry): void {
+  const pending = registry.list().filter(({ status }) => status === 'pending');
   for (const { elicitationId, sourceSlug } of pending) {
     registry.complete(elicitationId, {
       requestId: elicitationId,
@@ -35,7 +31,6 @@ function cancelPending(registry: PendingElicitationRegistry, onlySourceSlug?: st
       cancelled: true,
     });
   }
-  return pending.length;
 }
 
 const CARD_FIELDS = [
@@ -156,13 +151,6 @@ export class SessionAuthRequestService {
     if (ended.length === 0) return;
     for (const { elicitationId } of ended) registry.forget(elicitationId);
     this.pushCards(session.workspace.id, session.id);
-  }
-
-  cancelPendingAuthRequestsBySource(sourceSlug: string): number {
-    return [...this.registries.values()].reduce(
-      (count, registry) => count + cancelPending(registry, sourceSlug),
-      0,
-    );
   }
 
   /** Cancels and forgets every card, as at sign-out. */

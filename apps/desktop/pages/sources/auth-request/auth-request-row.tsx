@@ -1,3 +1,4 @@
+import type { IntegrationConnectResolved } from '@ostral/contract/pushed-events';
 import { delay } from '@ostral/core/async/delay';
 import { baseSlugOf } from '@ostral/core/integrations/display-slug';
 import type { AuthElicitationView } from '@ostral/core/sessions/session-runtime-projection';
@@ -15,6 +16,12 @@ import { PageRequestRow } from './page-request-row';
 
 /** A little longer than the main process refuses a new attempt. */
 const COOL_DOWN_MS = 2500;
+
+/** After each, the user can try again. */
+const ENDINGS: Partial<Record<IntegrationConnectResolved['status'], string>> = {
+  timeout: 'Connection timed out',
+  failed: 'Connection failed',
+};
 
 interface AuthRequestRowProps {
   request: AuthElicitationView;
@@ -40,12 +47,14 @@ function ConnectRequestRow({ request, sessionId, workspaceId, isInteractive = tr
     [state],
   );
 
-  // The attempt may be one that another screen started, whose failure this card does not show.
+  // The attempt may be one that another screen started.
   useEffect(
     () =>
-      ipcClient.onIntegrationConnectResolved((resolution) => {
-        if (resolution.workspaceId === workspaceId && resolution.integrationId === baseSlugOf(sourceSlug))
-          setState('ready');
+      ipcClient.onIntegrationConnectResolved(({ status, ...resolution }) => {
+        if (resolution.workspaceId !== workspaceId || resolution.integrationId !== baseSlugOf(sourceSlug))
+          return;
+        setState('ready');
+        setLocalError(ENDINGS[status]);
       }),
     [workspaceId, sourceSlug],
   );
