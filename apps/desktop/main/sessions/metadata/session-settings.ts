@@ -1,4 +1,6 @@
 import { isDurablePendingUserActionRequest } from '@ostral/core/sessions/pending-user-action-request';
+import { findFolder, WAKE_MS } from '@ostral/shared/files/folder-reach';
+import { expandPath } from '@ostral/shared/paths/portable-path';
 import { mirrorSessionRuntimeTitle } from '../../session-runtime/local/metadata-mirror';
 import { retargetRuntimeBindingForWorkingDirectory } from '../../session-runtime/local/runtime-binding';
 import { removePendingUserActionRequestAndBroadcast } from '../prompts/open-prompts';
@@ -40,6 +42,7 @@ export async function updateWorkingDirectory(
     session.agent?.retargetRuntimeCwd(path);
   }
   saveBasics(context, session, { workingDirectory: path });
+  await findFolder(expandPath(path), WAKE_MS);
   await noteFolder(context, session);
 }
 
