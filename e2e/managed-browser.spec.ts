@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
@@ -108,25 +109,26 @@ test('two chats share one browser but not their tabs, through crashes and a wait
 });
 
 test('a click tells what it opened, and a stopped chat goes on in the page that it left', async ({
-  signedIn: { page },
+  signedIn: { app, page },
   driver,
   model,
 }) => {
   const site = await startLoopbackServer((request, response) => {
     if (request.url === '/report.csv') response.setHeader('content-disposition', 'attachment');
     response.setHeader('content-type', 'text/html').end(
-      `<title>Page ${request.url}</title><input aria-label="Name"><a href="/ordered" target="_blank">Order</a>
+      `<title>Page ${request.url}</title><input aria-label="Name"><input type="file" aria-label="Lease"><a href="/ordered" target="_blank">Order</a>
       <button onclick="open('/sign-in', 'x', 'width=300')">Sign in</button><a href="/report.csv">Report</a>
       <button onclick="print()">Print</button>`,
     );
   });
   const agent = await startAgent(page, model, 'Order it');
-  const press = async (name: string) => {
-    const uid = new RegExp(`"id":"([^"]+)","role":"\\w+","name":"${name}"`).exec(
-      await agent('take_snapshot'),
-    )?.[1];
-    return agent(name === 'Name' ? 'fill' : 'click', { uid, ...(name === 'Name' && { value: 'Ada' }) });
-  };
+  const find = async (name: string) =>
+    new RegExp(`"id":"([^"]+)","role":"\\w+","name":"${name}"`).exec(await agent('take_snapshot'))?.[1];
+  const press = async (name: string) =>
+    agent(name === 'Name' ? 'fill' : 'click', {
+      uid: await find(name),
+      ...(name === 'Name' && { value: 'Ada' }),
+    });
 
   await agent('navigate_page', { url: `${site.url}/shop` });
   expect(await press('Order')).toMatch(/new tab was opened.*\/ordered/);
@@ -140,8 +142,16 @@ test('a click tells what it opened, and a stopped chat goes on in the page that 
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeHidden();
   const proxy = `--userDataDir=${join(driver.configDir, 'chrome-profile')}`;
   await expect.poll(() => findPids(proxy)).toEqual([]);
+  const lease = join(driver.home, 'Lease.pdf');
+  writeFileSync(lease, 'Rent: 900');
+  await app.answerNextDialog([lease]);
+  await page.getByTestId('attach-button').click();
   await agent.say('Go on');
   expect(await agent('take_snapshot')).toMatch(/"name":"Name".*Ada/);
+  const stored = /[^" ]*\/attachments\/[^" ]*Lease\.pdf/.exec(JSON.stringify(model.turns.at(-1)));
+  await agent('upload_file', { uid: await find('Lease'), filePaths: stored });
+  const name = '() => document.querySelector("[type=file]").files[0].name';
+  expect(await agent('evaluate_script', { function: name })).toContain('"Lease.pdf');
   expect(await agent('list_pages')).toContain('/ordered');
   await site.close();
 });

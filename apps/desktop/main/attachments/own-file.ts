@@ -120,9 +120,8 @@ export async function findOwnFile(path: string): Promise<string> {
   return (await findVersions(path)).shown;
 }
 
-/** The same for whoever gets the file itself, and is to see its name. */
-export async function findFileToTake(path: string): Promise<string> {
-  const file = await findOwnFile(path);
+/** For whoever gets the file itself: the same under the name that the user knows it by. Pass the real path. */
+export async function giveOwnName(file: string): Promise<string> {
   const { id, name } = splitStoredName(basename(file));
   const kept = id ? await locateKeptFile(file) : undefined;
   if (!kept) return file;
@@ -131,6 +130,8 @@ export async function findFileToTake(path: string): Promise<string> {
   await saveCopy(file, join(folder, name));
   return join(folder, name);
 }
+
+export const findFileToTake = async (path: string) => giveOwnName(await findOwnFile(path));
 
 /** Whether the user's own file has changed since they attached it, or is gone. */
 export async function hasOtherVersion(path: string): Promise<boolean> {

@@ -67,6 +67,8 @@ export interface BackendConfig
   describeReadableVersion?: (path: string) => Promise<string | undefined>;
   /** Takes some pages out of a PDF. */
   takePdfPages?: TakePdfPages;
+  /** The same file under the name that the user knows it by. */
+  giveOwnName?: (path: string) => Promise<string>;
   fileGuard?: FileGuard;
   /** Makes the managed Chrome ready; awaited before every browser tool. */
   onChromeNeeded?: () => Promise<unknown>;

@@ -462,6 +462,7 @@ export class ClaudeAgent {
       refuseToolCall: config.refuseToolCall,
       describeReadableVersion: config.describeReadableVersion,
       takePdfPages: config.takePdfPages,
+      giveOwnName: config.giveOwnName,
       onChromeNeeded: config.onChromeNeeded,
       onBrowserWait: (agentId = '') => {
         this.browserWaiter = agentId;

@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { FACTORY_DEFAULT_MODEL } from '@ostral/core/models/model-registry';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { getLogFilePath, isDeveloperRun } from '@ostral/shared/logging/logger';
 import { perf } from '@ostral/shared/perf/perf';
 import { withSpan } from '@ostral/shared/telemetry/spans';
+import { giveOwnName } from '../../attachments/own-file';
 import { runInAttachmentWorker } from '../../attachments/worker/attachment-worker';
 import { createSessionRuntimeAgent } from '../../session-runtime/create-session-runtime-agent';
 import { createSessionRuntimeHostCallbacks } from '../../session-runtime/host-callbacks';
@@ -115,6 +116,7 @@ function buildAgentInput(
     },
     takePdfPages: (bytes, range) =>
       runInAttachmentWorker(services.build, 'takePdfPages', { bytes, name: '', range }),
+    giveOwnName: async (path) => giveOwnName(await realpath(path)),
     fileGuard: fileGuardOf(context, session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {

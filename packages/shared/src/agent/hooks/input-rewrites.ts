@@ -20,11 +20,11 @@ export const CHROME_TOOL_PREFIX = 'mcp__chrome-browser__';
 
 const FILE_PATH_TOOLS = new Set(['Read', 'Write', 'Edit', 'MultiEdit', 'Glob', 'Grep', 'NotebookEdit']);
 const PATH_FIELD_LABELS = { file_path: 'path', notebook_path: 'notebook path', path: 'search path' };
-const CHROME_SNAPSHOT_TOOLS = new Set(
-  ['click', 'hover', 'fill', 'fill_form', 'press_key', 'drag', 'upload_file'].map(
-    (name) => CHROME_TOOL_PREFIX + name,
-  ),
-);
+const UPLOAD_TOOL = `${CHROME_TOOL_PREFIX}upload_file`;
+const CHROME_SNAPSHOT_TOOLS = new Set([
+  UPLOAD_TOOL,
+  ...['click', 'hover', 'fill', 'fill_form', 'press_key', 'drag'].map((name) => CHROME_TOOL_PREFIX + name),
+]);
 
 /**
  * A segment "~" and what follows it, but not a file name like "~$report.docx". On Windows the engine has put its working
@@ -114,6 +114,22 @@ export function nameBrowserCaller(toolName: string, input: ToolInput, agentId?: 
   return agentId && toolName.startsWith(CHROME_TOOL_PREFIX)
     ? { ...input, [BROWSER_CALLER_ARGUMENT]: agentId }
     : input;
+}
+
+/** A site keeps the name that a file comes with, and the chat keeps what was attached behind an id. */
+export async function uploadUnderOwnNames(
+  toolName: string,
+  input: ToolInput,
+  giveOwnName?: (path: string) => Promise<string>,
+): Promise<ToolInput> {
+  const { filePaths } = input;
+  if (!giveOwnName || toolName !== UPLOAD_TOOL || !Array.isArray(filePaths)) return input;
+  return {
+    ...input,
+    filePaths: await Promise.all(
+      filePaths.map((path) => (typeof path === 'string' ? giveOwnName(path).catch(() => path) : path)),
+    ),
+  };
 }
 
 /** A tool that changes the page returns a fresh snapshot, which saves the model a call. */

@@ -14,6 +14,7 @@ import {
   qualifySkillName,
   type SkillContext,
   seekNamesInEachForm,
+  uploadUnderOwnNames,
 } from './input-rewrites';
 import type { KnownFiles } from './known-files';
 import { choosePdfPages, type TakePdfPages } from './pdf-pages';
@@ -28,6 +29,7 @@ export interface PreToolUseContext extends SkillContext {
   takePdfPages?: TakePdfPages;
   knownFiles: KnownFiles;
   refuseToolCall?: BackendConfig['refuseToolCall'];
+  giveOwnName?: BackendConfig['giveOwnName'];
   onChromeNeeded?: () => Promise<unknown>;
   onBrowserWait?: (agentId?: string) => void;
 }
@@ -94,7 +96,11 @@ export async function runPreToolUseHook(
   const qualified = qualifySkillName(toolName, expanded, context);
   const chosen = await choosePdfPages(toolName, qualified, context);
   if (typeof chosen === 'string') return block(chosen);
-  const sought = seekNamesInEachForm(toolName, chosen);
+  const sought = await uploadUnderOwnNames(
+    toolName,
+    seekNamesInEachForm(toolName, chosen),
+    context.giveOwnName,
+  );
   const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, sought), call.agent_id);
   const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
   if (isOwnedWrite)
