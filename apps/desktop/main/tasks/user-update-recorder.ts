@@ -1,3 +1,4 @@
+import { isoTimeForAgent } from '@ostral/core/text/time-for-agent';
 import { mainLog } from '@ostral/shared/logging/logger';
 import type { SessionServices } from '../sessions/session-services';
 import { dataOrThrow } from './backend-answer';
@@ -11,7 +12,8 @@ export function createUserUpdateRecorder({ taskApi, broadcastInvalidation }: Tas
   const append: AppendTaskUserUpdate = async ({ taskId, sessionId, messageId, message, nowMs }) => {
     const task = await dataOrThrow(taskApi.fetchTask(taskId), 'Failed to fetch task', { withBody: true });
     const description = appendTaskDescriptionUserUpdate(task.description, {
-      createdAt: new Date(nowMs).toISOString(),
+      // Only agents read it, to whom a "tomorrow" counts from then.
+      createdAt: isoTimeForAgent(new Date(nowMs).toISOString()),
       sessionId,
       messageId,
       text: message,

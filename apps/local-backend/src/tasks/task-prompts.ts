@@ -1,5 +1,5 @@
 import { OSTRAL_CONTEXT_BLOCK_LIMITS, truncateContextContent } from '@ostral/core/agent/context-block';
-import { localDueTime } from '@ostral/core/tasks/due-time';
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { NewSessionCommand, PreparedTaskDelivery } from '@ostral/core/tasks/prepared-delivery';
 import type { ScheduledTaskDispatch } from '@ostral/core/tasks/scheduled-dispatch';
 import type { TodoTask } from '@ostral/core/tasks/task';
@@ -38,10 +38,11 @@ function block(kind: 'task_start' | 'task_contract_revision', brief: string, sec
 
 /** The description comes last, so it is what gets cut when the block is over its limit. */
 function taskBlock(task: TodoTask, brief: string, request: Sections = {}) {
+  const { scheduledAt } = task;
   return block('task_start', brief, {
     Task: `${onOneLine(task.title)}\nTask id: ${task.id}`,
     Added: timeForAgent(task.createdAt),
-    'Planned for': localDueTime(task.scheduledAt),
+    'Planned for': scheduledAt && timeForAgent(parseDueTime(scheduledAt) ?? scheduledAt),
     ...request,
     'Why it matters': task.rationale,
     Description: task.description,

@@ -1,3 +1,5 @@
+import { isoTimeForAgent } from '../text/time-for-agent';
+
 const HALF_A_DAY_MS = 12 * 3_600_000;
 
 /**
@@ -13,5 +15,5 @@ export function parseDueTime(text: string | null | undefined): number | undefine
 /** For an agent, which knows only where the user is now. */
 export function localDueTime(text: string | null): string | null {
   const due = parseDueTime(text);
-  return due === undefined ? text : new Date(due).toISOString();
+  return due === undefined ? text : isoTimeForAgent(new Date(due).toISOString());
 }

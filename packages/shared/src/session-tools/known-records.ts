@@ -4,6 +4,7 @@ import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { pick } from '@ostral/core/records/pick';
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { quoteName, withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { jsonForAgent } from '@ostral/core/text/time-for-agent';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -22,7 +23,7 @@ const isShort = (value: unknown) => String(value).length <= MAX_TOLD_LENGTH;
 /** The agent has not seen it before it has looked. */
 const LONG_VALUE = 'new, and too long to be told here';
 
-const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
+const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+(?:Z|[+-]\d\d:\d\d)$/;
 
 /** The user sees no difference between what is absent and what is empty, nor between a day's end here and where they were. */
 function contentOf(value: unknown): unknown {
@@ -87,7 +88,7 @@ export class KnownRecords {
       const told = changed.map(([key, value]) => [key, isShort(value) ? (value ?? null) : LONG_VALUE]);
       const name = quoteName(`${known.title ?? known.name}`);
       return {
-        text: `${name} (${record.id}): ${withoutSpecialTags(JSON.stringify(Object.fromEntries(told)))}`,
+        text: `${name} (${record.id}): ${withoutSpecialTags(jsonForAgent(Object.fromEntries(told)))}`,
         record: { ...Object.fromEntries(changed.filter(([, value]) => isShort(value))), id: record.id },
       };
     });
@@ -103,7 +104,7 @@ export class KnownRecords {
     const unseen = findUnseen(this.seen.get(id) ?? {}, current, { ...(changes ?? deletion) });
     if (Object.keys(unseen).length === 0) return undefined;
     this.show(id, unseen);
-    return `Nothing was changed yet, since this is not as you last saw it, and the user may have written it: ${withoutSpecialTags(JSON.stringify(unseen))}. Call again with only what is still to change, and keep what still holds.`;
+    return `Nothing was changed yet, since this is not as you last saw it, and the user may have written it: ${withoutSpecialTags(jsonForAgent(unseen))}. Call again with only what is still to change, and keep what still holds.`;
   }
 
   private find(id: string): Fields | undefined {

@@ -1,4 +1,5 @@
 import { withoutSpecialTags } from '@ostral/core/text/quoted-text';
+import { jsonForAgent } from '@ostral/core/text/time-for-agent';
 import type { ToolResponse } from '@ostral/session-tools-core/tool-response';
 
 /** The answer of a tool handler. An expected failure is an answer too, with `isError` set: handlers do not throw. */
@@ -12,7 +13,7 @@ export function textResult(text: string): ToolResult {
 }
 
 export function jsonResult(value: unknown): ToolResult {
-  return textResult(JSON.stringify(value));
+  return textResult(jsonForAgent(value));
 }
 
 /** For what others wrote. */

@@ -1,3 +1,5 @@
+import { isoTimeForAgent } from '@ostral/core/text/time-for-agent';
+
 export function formatTimeAgo(time: number): string {
   const minutes = Math.floor((Date.now() - time) / 60_000);
   const hours = Math.floor(minutes / 60);
@@ -8,5 +10,6 @@ export function formatTimeAgo(time: number): string {
 /** Empty when there was no run, and for a time from a clock that was ahead for a while. */
 export function formatLastRun(lastRunAt = Number.NaN): string {
   const date = new Date(lastRunAt);
-  return date.getTime() <= Date.now() ? `${date.toISOString()} (${formatTimeAgo(lastRunAt)})` : '';
+  if (!(date.getTime() <= Date.now())) return '';
+  return `${isoTimeForAgent(date.toISOString())} (${formatTimeAgo(lastRunAt)})`;
 }

@@ -24,7 +24,7 @@ const REQUEST = { query: 'tidy up', tasks: [TASK], projects: [], labels: [{ id: 
 const plan = (...ops: unknown[]) => ({ title: 'Plan', detail: 'Why', ops });
 const proposal = (input: Record<string, unknown>) => toolUse('propose_bulk_suggestions', input);
 
-async function suggest(reply: Reply, defaultModel = 'large') {
+async function suggest(reply: Reply, defaultModel = 'large', scheduledAt: string | null = null) {
   vi.stubEnv('OSTRAL_TASKS_ALPHA', '1');
   const model = await startScriptedModel();
   onTestFinished(() => model.close());
@@ -32,7 +32,10 @@ async function suggest(reply: Reply, defaultModel = 'large') {
   const own = { providerType: 'anthropic_compat', authType: 'api_key', baseUrl: model.url } as const;
   putConfig({ llmConnections: [connection('own', { ...own, models: [defaultModel], defaultModel })] });
   await getCredentialManager().setLlmApiKey('own', SCRIPTED_API_KEY);
-  const response = await createTasksAgentSuggestRpcs({ proxyUrl: '' })['tasks.agentSuggest'](REQUEST);
+  const response = await createTasksAgentSuggestRpcs({ proxyUrl: '' })['tasks.agentSuggest']({
+    ...REQUEST,
+    tasks: [{ ...TASK, scheduledAt }],
+  });
   return { response, requests: model.requests };
 }
 
@@ -71,6 +74,15 @@ test('keeps the first three plans that are well-formed and name only what was se
     tool_choice: { name: 'propose_bulk_suggestions' },
   });
   expect(JSON.stringify(requests[0]?.body.messages)).toContain('{id=t1 status=todo labels=[l1] createdAt=C}');
+});
+
+test('the model is told the day on which the user asks and on which a task is due, in UTC the next one by then', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-31T01:00Z') });
+  vi.stubEnv('TZ', 'America/New_York');
+  const { requests } = await suggest(proposal({ suggestions: [] }), 'large', '2027-01-01T04:59:59.999Z');
+  const told = JSON.stringify(requests[0]?.body.messages);
+  expect(told).toContain('Wednesday, December 30, 2026 at 08:00 PM EST');
+  expect(told).toContain('scheduledAt=2026-12-31T23:59:59.999-05:00');
 });
 
 test.each([

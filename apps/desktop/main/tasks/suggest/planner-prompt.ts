@@ -2,8 +2,8 @@ import type Anthropic from '@anthropic-ai/sdk';
 import type { AgentSuggestRequest } from '@ostral/contract/rpc/tasks';
 import { localDueTime } from '@ostral/core/tasks/due-time';
 import { quoteName } from '@ostral/core/text/quoted-text';
+import { isoTimeForAgent, timeForAgent } from '@ostral/core/text/time-for-agent';
 
-/** The model is told only UTC, but the user's "tomorrow morning" is a local time. */
 export function buildPlannerSystemPrompt(timeZone: string): string {
   return `You plan bulk changes to a user's task list. Answer only by calling propose_bulk_suggestions. The user reviews a plan before any of it is applied.
 
@@ -68,7 +68,7 @@ function taskLine(task: AgentSuggestRequest['tasks'][number], index: number): st
     task.scheduledAt && `scheduledAt=${localDueTime(task.scheduledAt)}`,
     task.projectId && `projectId=${task.projectId}`,
     task.labelIds.length > 0 && `labels=[${task.labelIds.join(',')}]`,
-    `createdAt=${task.createdAt}`,
+    `createdAt=${isoTimeForAgent(task.createdAt)}`,
   ];
   return `- ${quoteName(task.title)} {${fields.filter(Boolean).join(' ')}}`;
 }
@@ -84,7 +84,7 @@ export function buildPlannerUserText(
 ): string {
   return [
     ...(query ? [`=== USER QUERY ===\n${query}`] : []),
-    `=== CURRENT TIME (ISO) === ${now.toISOString()}`,
+    `=== CURRENT TIME (ISO) === ${isoTimeForAgent(now.toISOString())}, which is ${timeForAgent(now)}`,
     section('TASK LIST (in scope for this menu)', tasks.map(taskLine), '(no tasks in scope)'),
     section(
       'PROJECTS (valid targets for addToProject + create.projectId)',

@@ -91,7 +91,7 @@ test('the agent finds what is due on a day on that day, too, once the user has t
   const before = await list();
   vi.stubEnv('TZ', 'Europe/Paris');
   const there = await list(3);
-  expect(JSON.parse(there).items).toMatchObject([{ scheduledAt: '2027-02-03T22:59:59.999Z' }]);
+  expect(JSON.parse(there).items).toMatchObject([{ scheduledAt: '2027-02-03T23:59:59.999+01:00' }]);
   expect(JSON.parse(await list(4)).items).toEqual([]);
   for (const answer of [before, there]) {
     const known = new KnownRecords();

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { needs } from '@ostral/testkit/needs';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createChatDbQuery } from '../../imessage/chat-db';
 import { runCommand } from '../../process/command-runner';
 import { connectTools } from '../session-tools.fixture';
@@ -58,12 +58,14 @@ test('a group is found only by its exact members', async () => {
   );
 });
 
-test('conversations are read and searched without reactions, archived bodies included', async () => {
+test('conversations are read and searched without reactions, archived bodies included, each message with its local time', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
   writeDatabase();
   const { call } = await openTools();
   const read = async (chat: string) => (await call('imessage_read_messages', { chat })).text;
+  const eve = 'Sunday, December 31, 2000 at 07:00 PM EST';
   expect(await read('415.555.1212')).toBe(
-    `+14155551212 [2001-01-01T00:00:01.000Z]: hello ⏎ You [2001-01-01]: pay Bo\nYou [2001-01-01T00:00:02.000Z]: ${ARCHIVED_TEXT}`,
+    `+14155551212 [${eve}]: hello ⏎ You [2001-01-01]: pay Bo\nYou [${eve}]: ${ARCHIVED_TEXT}`,
   );
   expect(await read('iMessage;+;chat1')).toContain('Hello all');
   expect(await read("x;') OR 1=1 --")).toBe('No matching messages were found.');

@@ -1,5 +1,6 @@
 import { tool } from '@ostral/claude-agent-sdk/tools';
 import { onOneLine, quoteName } from '@ostral/core/text/quoted-text';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import { z } from 'zod';
 import { type ChatDbQuery, type ChatReadFailure, queryChatDb } from '../../imessage/chat-db';
 import { findChatByMembers, type GroupChatOutcome } from '../../imessage/find-chat';
@@ -78,7 +79,7 @@ export function createIMessageTools(query: ChatDbQuery) {
         const { messages, reason } = await readChatMessages(target, query);
         const lines = messages.map(
           ({ fromSelf, handle, timestamp, body }) =>
-            `${fromSelf ? 'You' : (handle ?? 'Unknown')} [${timestamp}]: ${onOneLine(body)}`,
+            `${fromSelf ? 'You' : (handle ?? 'Unknown')} [${timeForAgent(timestamp)}]: ${onOneLine(body)}`,
         );
         return answerLines(lines, reason);
       },
@@ -95,7 +96,7 @@ export function createIMessageTools(query: ChatDbQuery) {
         const { matches, reason } = await searchChatMessages(term, options, query);
         const lines = matches.map(
           ({ timestamp, chatName, sender, body }) =>
-            `[${timestamp}] ${chatName ? quoteName(chatName) : 'DM'} — ${sender}: ${onOneLine(body)}`,
+            `[${timeForAgent(timestamp)}] ${chatName ? quoteName(chatName) : 'DM'} — ${sender}: ${onOneLine(body)}`,
         );
         // An earlier message may match, too.
         const scope = `Only the newest ${SEARCH_FETCH_LIMIT} messages were searched.`;
