@@ -9,19 +9,19 @@ const formatTime = localDateFormat(undefined, { dateStyle: 'medium', timeStyle: 
 interface PastDayProps {
   /** What was done then, such as "Found". */
   event: string;
-  /** ISO 8601. */
-  time: string;
+  /** As it is stored. One that nobody can read is left out. */
+  time: string | number;
 }
 
 /** The day from which a text is, unless that is today. A "tomorrow" in it counts from then. */
 export function PastDay({ event, time }: PastDayProps) {
   const now = new Date(useNow());
   const date = new Date(time);
-  if (date.toDateString() === now.toDateString()) return null;
+  if (Number.isNaN(date.getTime()) || date.toDateString() === now.toDateString()) return null;
   const format = date.getFullYear() === now.getFullYear() ? formatDay : formatDayOfYear;
   return (
     <time
-      dateTime={time}
+      dateTime={date.toISOString()}
       title={`${event} on ${formatTime(date)}`}
       className="shrink-0 text-muted-foreground text-xs"
     >

@@ -10,6 +10,7 @@ import { WrittenAtContext } from '../../rich-content/written-at';
 import { useStreamingText } from '../../stores/session/session-hooks';
 import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
+import { PastDay } from '../../ui/past-day';
 import { useCopy } from '../../ui/use-copy';
 import { withAnswerFolder, withTableFiles } from '../session-file-actions';
 import { OutOfViewContext } from '../transcript/out-of-view-context';
@@ -74,7 +75,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
   // The browser visits every icon of the document on each frame, even those that it does not lay out.
   if (useContext(OutOfViewContext)) return <div className="h-6" />;
   return (
-    <div className="-ml-1 flex gap-0.5">
+    <div className="-ml-1 flex items-center gap-0.5">
       <IconButton size="sm" label={copied ? 'Copied' : 'Copy response'} onClick={copyEntry}>
         {copied ? <Check className="text-success" /> : <Copy />}
       </IconButton>
@@ -89,6 +90,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
           <GitFork />
         </IconButton>
       )}
+      {entry.timestamp && <PastDay event="Written" time={entry.timestamp} />}
     </div>
   );
 }

@@ -2,7 +2,7 @@ import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { screen, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../../ui/render.fixture';
-import { assistant, call, result, system, user } from './transcript.fixture';
+import { assistant, call, result, system, text, user } from './transcript.fixture';
 import { buildTranscriptProjection } from './transcript-projection';
 import { TranscriptView } from './transcript-view';
 
@@ -25,6 +25,20 @@ test('badges replace their text, in order, and a stale one is ignored', () => {
   expect(draw(user('u', '<ctx/>see @a now', { ostral: { badges: [...badges] } })).textContent).toBe(
     'Editsee +a.md now',
   );
+});
+
+test('an answer of an earlier day says from when its "tomorrow" counts', () => {
+  const answer = (uuid: string, timestamp: string | number) => ({
+    ...assistant(uuid, text('The dentist is tomorrow.')),
+    timestamp,
+  });
+  draw(
+    answer('a', '2024-12-28T12:00:00Z'),
+    user('u', 'Thanks'),
+    answer('b', Date.now()),
+    answer('c', 'then'),
+  );
+  expect(screen.getAllByRole('time').map(({ textContent }) => textContent)).toEqual(['Dec 28, 2024']);
 });
 
 test('a question shows the answers of its result', () => {
