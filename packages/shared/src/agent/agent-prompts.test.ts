@@ -2,7 +2,7 @@ import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { apiError, inRaw, lastToolResults, stall, toolUse } from '@ostral/testkit/scripted-model';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { connectToolServer } from '@ostral/testkit/tool-client';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getMemoryDir } from '../config/config-dir';
 import { loadPreferences, updatePreferences } from '../config/preferences';
 import { writeFiles } from '../workspaces/workspace.fixture';
@@ -34,6 +34,17 @@ test('the model gets the product instruction, the date and the folder, can store
   const instructions = JSON.stringify(lastRequest().body.system);
   expect(instructions).toContain('- Name: Countess');
   expect(instructions).not.toContain('_Sent via Ostral_');
+});
+
+test('a traveller who speaks of three o’clock is asked whether that of the place is meant', async () => {
+  const { turn, lastRequest } = await startAgent();
+  updatePreferences({ timezone: 'Europe/Berlin' });
+  vi.stubEnv('TZ', 'Europe/Paris');
+  await turn('Remind me at three');
+  expect(lastRequest().raw).not.toContain('ask which they mean');
+  vi.stubEnv('TZ', 'Asia/Tokyo');
+  await turn('And at four');
+  expect(lastRequest().raw).toMatch(/in Asia\/Tokyo.*Europe\/Berlin.*ask which they mean/);
 });
 
 test('a preference is replaced only by an agent that was just told what stands there', async () => {
