@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { describeRecurrenceRule, formatEventTimeRange, isEventOver } from './calendar/event-wording';
+import {
+  describeRecurrenceRule,
+  formatEventTimeRange,
+  formatOwnTimeRange,
+  isEventOver,
+} from './calendar/event-wording';
 import { formatRelativeTimeAgo } from './review-queue/card-items';
 import { formatWatcherExpiry } from './watchers/format-watcher-expiry';
 
@@ -89,6 +94,21 @@ test.each([
   vi.stubEnv('TZ', 'Europe/Berlin');
   onTestFinished(() => void vi.unstubAllEnvs());
   expect(formatEventTimeRange(start, end, zone).replace(/\s/g, ' ')).toBe(shown);
+});
+
+test.each([
+  ['2026-05-04T18:30', 'America/New_York', 'Tuesday, May 5, 12:30 AM GMT+2 - 1:30 AM GMT+2'],
+  ['2026-05-04T18:30:00-04:00', 'America/New_York', 'Tuesday, May 5, 12:30 AM GMT+2 - 1:30 AM GMT+2'],
+  // On the day on which summer time begins there, three weeks before it does here.
+  ['2026-03-08T03:30', 'America/New_York', 'Sunday, March 8, 8:30 AM GMT+1 - 9:30 AM GMT+1'],
+  ['2026-05-04T18:30', 'Europe/Paris', undefined],
+  ['2026-05-04T18:30', '', undefined],
+  ['2026-05-04', 'America/New_York', undefined],
+])('an event at %s in the zone "%s" is also shown by the clock of a user in Berlin', (start, zone, shown) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const end = start.replace(/T\d\d/, (hour) => `T${String(Number(hour.slice(1)) + 1).padStart(2, '0')}`);
+  expect(formatOwnTimeRange(start, end, zone)?.replace(/\s/g, ' ')).toBe(shown);
 });
 
 test.each([

@@ -6,7 +6,13 @@ import { SendingAccount } from '../accounts/sending-account';
 import { ActionCardFrame } from '../frame/action-card-frame';
 import { CardLogo } from '../frame/card-logo';
 import type { BrandedCardProps } from '../render-props';
-import { describeRecurrenceRule, formatEventTimeRange, guestInitials, isEventOver } from './event-wording';
+import {
+  describeRecurrenceRule,
+  formatEventTimeRange,
+  formatOwnTimeRange,
+  guestInitials,
+  isEventOver,
+} from './event-wording';
 
 const NOTIFICATIONS = new Map<unknown, string>([
   ['all', 'All guests'],
@@ -93,6 +99,7 @@ export function CalendarEventActionCard({ mediumIcon, ...host }: BrandedCardProp
         rows={{
           When: `${formatEventTimeRange(start, end, timezone)}${isOver ? ' (in the past)' : ''}`,
           Timezone: timezone.replaceAll('_', ' ') || 'Calendar default',
+          'Your time': formatOwnTimeRange(start, end, timezone),
           Repeats: textList(params.recurrence)
             .map((rule) => describeRecurrenceRule(rule, timezone, start))
             .join('; '),

@@ -72,14 +72,15 @@ function wallClock(text: string, eventZone: string) {
   };
 }
 
+/** In Swedish, a time is written as in ISO 8601. */
+const clockAt = (moment: number, timeZone?: string) => new Date(moment).toLocaleString('sv', { timeZone });
+
 /** A draft can wait until its event is over, and the invitation would still go out. */
 export function isEventOver(endText: string, eventZone: string, now: number): boolean {
   const [, day, time = '00:00', offset] = ISO_TIME.exec(endText) ?? [];
   if (!day) return false;
   if (offset) return Date.parse(`${day}T${time}${offset}`) <= now;
-  // In Swedish, a time is written as in ISO 8601.
-  const timeZone = isTimeZone(eventZone) ? eventZone : undefined;
-  return `${day} ${time}` <= new Date(now).toLocaleString('sv', { timeZone });
+  return `${day} ${time}` <= clockAt(now, isTimeZone(eventZone) ? eventZone : undefined);
 }
 
 export function formatEventTimeRange(startText: string, endText: string, eventZone = ''): string {
@@ -90,6 +91,26 @@ export function formatEventTimeRange(startText: string, endText: string, eventZo
   const last = wallClock(lastWholeDay(startText, endText) ?? '', eventZone);
   if (last) return `${start.day}${start.date === last.date ? '' : ` - ${last.day}`}, all day`;
   return `${start.day}, ${start.time} - ${start.date === end.date ? '' : `${end.day}, `}${end.time}`;
+}
+
+/** The moment at which clocks in the event's zone show a time. None for a whole day, which is the same one everywhere. */
+function momentOf(text: string, timeZone: string): number {
+  const [, day, time, offset] = ISO_TIME.exec(text) ?? [];
+  const shown = time ? Date.parse(`${day}T${time}${offset ?? 'Z'}`) : Number.NaN;
+  if (offset || Number.isNaN(shown)) return shown;
+  let moment = shown;
+  // What is found first can lie on the other side of a clock change.
+  for (let turn = 0; turn < 2; turn += 1)
+    moment += shown - Date.parse(`${clockAt(moment, timeZone).replace(' ', 'T')}Z`);
+  return moment;
+}
+
+/** When an event of another zone is for the user, who would not see that the agent has taken the wrong one. */
+export function formatOwnTimeRange(startText: string, endText: string, eventZone: string) {
+  if (!isTimeZone(eventZone)) return undefined;
+  const [start = 0, end = 0] = [startText, endText].map((text) => momentOf(text, eventZone));
+  if (Number.isNaN(start + end) || clockAt(start) === clockAt(start, eventZone)) return undefined;
+  return formatEventTimeRange(new Date(start).toISOString(), new Date(end).toISOString());
 }
 
 /** Of a rule's "20270601T035959Z". */
