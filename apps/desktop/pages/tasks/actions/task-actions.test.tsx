@@ -1,12 +1,14 @@
 import { ok } from '@ostral/contract/envelope';
+import { parseDueTime } from '@ostral/core/tasks/due-time';
 import { screen, waitForElementToBeRemoved } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { useDataStore } from '../../stores/data/data-state';
 import { installMainProcess, sessionRecord } from '../../stores/main-process.fixture';
 import { buildSessionMaps } from '../../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../../stores/session/session-state';
 import { AppToaster } from '../../ui/app-toaster';
 import { render } from '../../ui/render.fixture';
+import { formatDueDayLabel, schedulePresets } from '../model/task-dates';
 import { taskRecord } from '../tasks.fixture';
 import { taskActions } from './task-actions';
 
@@ -41,4 +43,17 @@ test('whoever marks a task done in the list is told what ends with it and what d
   await waitForElementToBeRemoved(() => screen.queryByText('Task done'));
   await taskActions.markDone('at work');
   await screen.findByText('Its agent has stopped. What ran in the background has stopped');
+});
+
+test('a task planned for a day in California is due on that day in Berlin, too', async () => {
+  const main = installMainProcess({ 'tasks.run': () => ok(taskRecord('rent')) });
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const chosen = schedulePresets(Date.parse('2026-12-30T10:00-08:00')).find(
+    ({ label }) => label === 'Tomorrow',
+  );
+  await taskActions.setSchedule('rent', chosen!.time);
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const { scheduledAt } = Object(main.sent('tasks.run')[0]);
+  expect(formatDueDayLabel(parseDueTime(scheduledAt)!, Date.parse('2026-12-30T12:00Z'))).toBe('Dec 31st');
 });

@@ -9,7 +9,7 @@ import { useSessionStore } from '../../stores/session/session-state';
 import { getWorkspaceId } from '../../stores/workspace/workspace-state';
 import { appToast } from '../../ui/app-toast';
 import { matchProjectForText } from '../model/match-project';
-import { toIsoTime } from '../model/task-dates';
+import { endOfDay, toIsoTime } from '../model/task-dates';
 import { taskOrderOf } from '../model/task-order';
 import { splitTaskText } from '../model/task-text';
 import { dataOrToast, requestNewTask, requestTaskCommand, type TaskInput } from './task-requests';
@@ -79,9 +79,10 @@ export const taskActions = {
     run({ action: 'start', id, instruction }, 'Could not start task'),
   rerun: (id: string, instruction?: string) =>
     run({ action: 'retry', id, instruction }, 'Could not rerun task'),
+  /** The day alone counts, which is all that the list shows of a date. */
   setSchedule: (id: string, time: number | null) =>
     run(
-      { action: 'update', id, scheduledAt: time === null ? null : toIsoTime(time) },
+      { action: 'update', id, scheduledAt: time === null ? null : toIsoTime(endOfDay(time)) },
       'Could not update due date',
     ),
   setProject,

@@ -14,7 +14,7 @@ import { ProjectArchiveButton } from '../lists/project-archive-button';
 import { SuggestedTaskList, useSuggestedTasks } from '../lists/suggested-tasks';
 import { TaskList } from '../lists/task-list';
 import { isOpenTask, sectionTasks, selectTodayTasks, sortOpenTasks, tasksIn } from '../model/section-tasks';
-import { defaultTodayTime, toIsoTime } from '../model/task-dates';
+import { bucketDueDate } from '../model/todo-buckets';
 import { useSectioning } from '../model/use-sectioning';
 import { CARD_TITLE, SummaryCard } from './summary-card';
 
@@ -77,7 +77,7 @@ export function TodayCard({ tasks }: { tasks: readonly TodoTask[] }) {
         <FirstTasks tasks={rows} count={TODAY_ROWS} onShowAll={openTodayPage} />
         <AddTaskForm
           ariaLabel="Add a task"
-          onAdd={(text) => taskActions.quickAdd(text, toIsoTime(defaultTodayTime()))}
+          onAdd={(text) => taskActions.quickAdd(text, bucketDueDate('today'))}
         />
       </div>
     </SummaryCard>

@@ -11,6 +11,9 @@ export function localTime(from: number, daysAhead: number, ...[hours, ...rest]: 
 
 export const startOfDay = (from: number, daysAhead = 0) => localTime(from, daysAhead, 0);
 
+/** When a task is due for which only the day was chosen. It stays due on that day wherever the user travels. */
+export const endOfDay = (from: number, daysAhead = 0) => localTime(from, daysAhead, 23, 59, 59, 999);
+
 /** What is due before it belongs to today: an overdue task stays there until it is done or gets another date. */
 export const startOfTomorrow = (now: number) => startOfDay(now, 1);
 
@@ -30,12 +33,6 @@ export function schedulePresets(now = Date.now()): { label: string; time: number
     const time = localTime(now, days, PRESET_HOUR);
     return { label, time, offered: now < time };
   });
-}
-
-/** For a task typed into the Today card: this evening, or soon when that has passed. */
-export function defaultTodayTime(now = Date.now()): number {
-  const evening = localTime(now, 0, 18);
-  return now < evening ? evening : Math.min(now + 3_600_000, localTime(now, 0, 23, 59));
 }
 
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;

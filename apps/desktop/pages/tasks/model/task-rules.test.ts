@@ -4,7 +4,7 @@ import { projectRecord, taskRecord } from '../tasks.fixture';
 import { matchProjectForText } from './match-project';
 import { buildOrderedProjectSections } from './project-sections';
 import { sectionTasks, selectTodayTasks } from './section-tasks';
-import { defaultTodayTime, formatDueDayLabel, formatStagedTime, schedulePresets } from './task-dates';
+import { formatDueDayLabel, formatStagedTime, schedulePresets } from './task-dates';
 import { splitTaskText } from './task-text';
 import { bucketDueDate, buildTodoBuckets } from './todo-buckets';
 
@@ -108,7 +108,7 @@ test.each([
   expect(schedulePresets(time).flatMap(({ label, offered }) => (offered ? label : []))).toEqual(labels);
 });
 
-test('times read as days, and a task for today gets a time that is still today', () => {
+test('times read as days', () => {
   expect([3, 1, 11, 22, 23].map((day) => formatDueDayLabel(at(day), now))).toEqual([
     'Today',
     'Mar 1st',
@@ -118,11 +118,6 @@ test('times read as days, and a task for today gets a time that is still today',
   ]);
   expect(formatStagedTime(at(4, 17), now)).toMatch(/^Tomorrow 5:00\sPM$/);
   expect(formatStagedTime(new Date(2026, 11, 31).getTime(), now)).toBe('Dec 31, 2026');
-  expect([at(3, 17, 59), at(3, 20, 30), at(3, 23, 30)].map((time) => defaultTodayTime(time))).toEqual([
-    at(3, 18),
-    at(3, 21, 30),
-    at(3, 23, 59),
-  ]);
 });
 
 test('a long text keeps its whole self as the description', () => {

@@ -1,6 +1,6 @@
 import { parseDueTime } from '@ostral/core/tasks/due-time';
 import type { TodoTask } from '@ostral/core/tasks/task';
-import { localTime, startOfDay, startOfTomorrow, toIsoTime } from './task-dates';
+import { endOfDay, startOfDay, startOfTomorrow, toIsoTime } from './task-dates';
 
 const BUCKETS = [
   { bucket: 'today', label: 'Today' },
@@ -15,7 +15,7 @@ const DAYS_AHEAD = { today: 0, thisWeek: 6, later: 14 };
 
 /** The date that puts a new task into the bucket. */
 export function bucketDueDate(bucket: TodoBucket, now = Date.now()): string | undefined {
-  return bucket === 'tasks' ? undefined : toIsoTime(localTime(now, DAYS_AHEAD[bucket], 23, 59, 59, 999));
+  return bucket === 'tasks' ? undefined : toIsoTime(endOfDay(now, DAYS_AHEAD[bucket]));
 }
 
 /** By due date alone. A week is the seven days from today. */
