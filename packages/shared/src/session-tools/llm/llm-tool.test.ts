@@ -35,7 +35,7 @@ async function connectModel(key = 'right', slug = 'own') {
   return model;
 }
 
-test('with a key, a file range in any encoding, a picture and a schema go to the Messages API', async () => {
+test('with a key, a file range in any encoding, a picture, a schema and the day go to the Messages API', async () => {
   const model = await connectModel();
   model.intercept(() => toolUse('structured_output', { valid: true }));
   const file = fileOf(Buffer.from('\uFEFF1\nCittà\n3', 'utf16le'));
@@ -52,6 +52,7 @@ test('with a key, a file range in any encoding, a picture and a schema go to the
   expect(answer).toEqual({ text: '{\n  "valid": true\n}', isError: false });
   expect(model.requests[0]?.body).toMatchObject({
     max_tokens: 4096,
+    system: expect.stringMatching(new RegExp(`^It is \\w+day, .*${new Date().getFullYear()}`)),
     tool_choice: { name: 'structured_output' },
     messages: [
       {

@@ -9,6 +9,7 @@ import type { Attributes, Span } from '@opentelemetry/api';
 import { sanitizeAnthropicJsonPayload } from '@ostral/claude-agent-sdk/payload-sanitizer';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import { acceptsTemperature, acceptsThinkingBudget } from '@ostral/core/models/model-family';
+import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import type { LlmQueryResult } from '../../llm/llm-query-request';
 import { withSpan } from '../../telemetry/spans';
 import type { SessionScopedToolCallbacks } from '../session-scoped-tool-callbacks';
@@ -68,7 +69,8 @@ function buildRequest({ input, model, schema, blocks }: Subtask): MessageCreateP
     model,
     max_tokens: thinking ? thinkingBudget + maxTokens : maxTokens,
     messages: [{ role: 'user', content: blocks }],
-    ...(systemPrompt && { system: systemPrompt }),
+    // Without the day, it takes "due by March 14" for that of a year long past. The engine tells it by itself.
+    system: [systemPrompt, `It is ${timeForAgent(new Date())}.`].filter(Boolean).join('\n\n'),
     ...(temperature !== undefined && acceptsTemperature(model) && { temperature }),
     ...(thinking && { thinking: thinkingConfig(model, thinkingBudget) }),
     ...(schema && {
