@@ -1,7 +1,6 @@
 import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getSystemTimezone } from '@ostral/core/automations/cron-schedule';
 import { isValidAutomationTimezone } from '@ostral/core/automations/cron-validation';
-import { isForeignTimezone } from '@ostral/core/automations/schedule-labels';
 import { timeForAgent } from '@ostral/core/text/time-for-agent';
 import { loadPreferences } from '../config/preferences';
 import { getLegacyDraftsContext } from '../sessions/legacy/drafts';
@@ -18,14 +17,15 @@ interface TurnContextInput {
  * An agent that has Berlin among the preferences takes "at three" by it, also once the user is in Tokyo. Only they know whether
  * they travel, or have a computer whose clock is another's.
  */
-function describeOtherZone(): string {
+function describeOtherZone(now: Date): string {
   const { timezone } = loadPreferences();
-  if (!timezone || !isValidAutomationTimezone(timezone) || !isForeignTimezone(timezone)) return '';
+  const clockIn = (timeZone?: string) => now.toLocaleString('en-US', { timeZone });
+  if (!timezone || !isValidAutomationTimezone(timezone) || clockIn(timezone) === clockIn()) return '';
   return ` This is the time in ${getSystemTimezone()}, by the clock of their computer, and their preferences name ${timezone}, so they may be travelling. Before you arrange something for a time that they gave without a zone, ask which they mean, unless you know it, and name the zone with what you arranged.`;
 }
 
 export function getDateTimeContext(now: Date): string {
-  return `**USER'S DATE AND TIME: ${timeForAgent(now)}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.${describeOtherZone()}`;
+  return `**USER'S DATE AND TIME: ${timeForAgent(now)}** - ALWAYS use this as the authoritative current date/time. Ignore any other date information.${describeOtherZone(now)}`;
 }
 
 /** The engine's shell stays in the folder it started in, so the model is told when the two differ. */
