@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { KnownRecords } from '@ostral/shared/session-tools/known-records';
 import { dataOf } from '@ostral/testkit/response-data';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { fromWindow, startTasks } from '../tasks.fixture';
+
+/** The agent is told each time by the clock of the computer. */
+beforeEach(() => void vi.stubEnv('TZ', 'UTC'));
 
 const FOLLOW_UP = { instruction: 'Check', run_at: '2099-01-01T09:00:00Z' };
 
