@@ -31,7 +31,7 @@ import {
 import { type ExecuteOutcome, runExecute } from './execute-card';
 import { refreshThread } from './follow-ups';
 import { OrderedWork, SharedWork } from './keyed-work';
-import { listOtherAnswers } from './other-answers';
+import { OtherAnswers } from './other-answers';
 import { listChangedFiles } from './renew-files';
 import { type RecordedSend, RepairPass } from './repair-pass';
 import { SendEndings } from './send-endings';
@@ -66,6 +66,7 @@ const withFiles = (field: string, files: string[]) =>
 /** The life of a card, from the agent's draft to its send. The cards are on the backend; only guards are kept here. */
 export class ActionCardService {
   readonly integrations: IntegrationRegistry;
+  readonly otherAnswers: OtherAnswers;
   private readonly context: ServiceContext;
   private readonly repairPass: RepairPass;
   private readonly executing = new Map<ActionCardId, Promise<unknown>>();
@@ -80,9 +81,13 @@ export class ActionCardService {
       clock = () => new Date(),
     } = deps;
     const backend = new CardBackend(backendFetch, integrations, (card) => {
-      if (card) deps.onCardWritten?.(card);
+      if (card) {
+        this.otherAnswers.noteWritten(card);
+        deps.onCardWritten?.(card);
+      }
       deps.broadcastInvalidation('actionCards');
     });
+    this.otherAnswers = new OtherAnswers(backend);
     this.integrations = integrations;
     this.context = {
       integrations,
@@ -222,18 +227,10 @@ export class ActionCardService {
     };
   }
 
-  listOtherAnswers(card: ActionCard): Promise<ActionCard[]> {
-    return listOtherAnswers(this.context, card);
-  }
-
-  /** When the user sent another answer to the mail that the card answers, the latest if there are several. */
+  /** When the user sent another answer to the mail that the card answers, unless this is meant as a second one. */
   async findSentAnswer(card: CardRef): Promise<number | undefined> {
     const found = await this.context.backend.findOpen(card);
-    const others = found.ok ? await this.listOtherAnswers(found.value) : [];
-    return others
-      .filter(({ status }) => status === 'executed' || status === 'executing')
-      .map(({ sentAt, latestEventCreatedAt }) => Number(sentAt ?? latestEventCreatedAt))
-      .sort((a, b) => b - a)[0];
+    return found.ok ? this.otherAnswers.findSent(found.value) : undefined;
   }
 
   refreshThread(card: CardRef): Promise<void> {

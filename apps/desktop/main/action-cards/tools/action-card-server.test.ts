@@ -221,6 +221,8 @@ test('the agent hears of another answer to the same mail, and the user when one 
   await cards.run(first, { action: 'send' });
   expect(await sentAnswer(id)).toMatchObject({ data: { sentAt: expect.any(Number) } });
   expect(await sentAnswer(other.id)).toEqual({ ok: true, data: {} });
+  const reminder = await answer('m1', 'session-2');
+  expect(await sentAnswer(reminder.id)).toEqual({ ok: true, data: {} });
 });
 
 test('no link to a file leaves with a draft, and the agent hears that it attaches nothing', async () => {

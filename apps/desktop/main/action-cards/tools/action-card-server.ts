@@ -80,7 +80,7 @@ function isOwn(card: ActionCard, { sessionId, defaultListScope, isOfOtherWork }:
   return card.sessionId === sessionId || defaultListScope === 'workspace' || isOfOtherWork?.(card) === false;
 }
 
-function chatOf({ sessionId }: ActionCard, deps: ToolDeps): string {
+function chatOf({ sessionId }: Pick<ActionCard, 'sessionId'>, deps: ToolDeps): string {
   if (sessionId === deps.sessionId) return 'this chat';
   return (sessionId && deps.linkToChat?.(sessionId)) || 'another chat';
 }
@@ -166,7 +166,7 @@ async function otherAnswerNotes(
   deps: ToolDeps,
 ): Promise<string[]> {
   if (!destination) return [];
-  const others = await deps.service.listOtherAnswers(card);
+  const others = await deps.service.otherAnswers.list(card);
   return others.map(
     (other) =>
       `The same message has another answer, ${other.status === 'executed' ? 'which was sent' : 'which waits to be sent'}: ${chatOf(other, deps)}. Tell the user, unless they want both.`,

@@ -44,7 +44,8 @@ export function useReplacedMailbox({ accountSlug, params }: ActionCard) {
   const account = useAccountOptions(accountSlug ?? '').find(({ value }) => value === accountSlug);
   const mailbox = textOf(params.mailbox);
   const addresses = account?.addresses ?? [];
-  if (!mailbox || addresses.length === 0 || addresses.includes(mailbox)) return undefined;
+  const isOwn = addresses.some((own) => own.toLowerCase() === mailbox.toLowerCase());
+  if (!mailbox || addresses.length === 0 || isOwn) return undefined;
   return {
     title: `Send from ${account?.label}?`,
     description: `This was drafted to go from ${mailbox}.`,
