@@ -38,18 +38,10 @@ function startOf(code: string, length: number): string {
   return code.slice(0, lineEnd < 2 * length ? Math.max(lineEnd, length) : length);
 }
 
-/** So many that nobody steps through them all. A letter, with which a word begins, would have the whole text drawn. */
-const MAX_SOUGHT = 1000;
-
-/** Where the last of what find in page looks for ends. */
+/** Where the last of what find in page looks for ends, to which the user can go straight from the first. */
 function endOfSought(code: string, sought: RegExp | null): number {
-  let [end, count] = [0, 0];
-  for (const { index, 0: match } of sought ? code.matchAll(new RegExp(sought, 'gi')) : []) {
-    end = index + match.length;
-    count += 1;
-    if (count === MAX_SOUGHT) break;
-  }
-  return end;
+  const last = sought && [...code.matchAll(new RegExp(sought, 'gi'))].at(-1);
+  return last ? last.index + last[0].length : 0;
 }
 
 interface CodeLinesViewProps {

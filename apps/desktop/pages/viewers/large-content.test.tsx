@@ -20,11 +20,11 @@ test.each([
 
 test('a long text is drawn as far as find in page finds something, and stays so', () => {
   const { container } = render(<CodeLinesView code={lines.join('\n')} />);
-  // On the way to the words that are sought.
-  act(() => useSoughtText.setState({ pattern: phrasePattern('L') }));
-  expect(container.textContent).not.toContain('line 20001');
   act(() => useSoughtText.setState({ pattern: phrasePattern('LINE 20000') }));
   expect(container.textContent).toContain('line 20001');
   act(() => useSoughtText.setState({ pattern: null }));
   expect(container.textContent).toContain('line 20001');
+  // However many there are: the last may be what the user is after, as in a log.
+  act(() => useSoughtText.setState({ pattern: phrasePattern('line') }));
+  expect(container.textContent).toContain('line 29999');
 });
