@@ -104,8 +104,10 @@ async function findVersions(path: string): Promise<Versions> {
   const own = isOutOfReach(folder) ? undefined : await statOf(originalPath);
   const copy = await statOf(path);
   if (!own?.isFile()) return { shown: path, gone: originalPath };
-  const isCopyChanged = copy && copy.size !== (size ?? own.size);
-  if (isCopyChanged && copy.mtimeMs > own.mtimeMs) return { shown: path };
+  // A copy has the time of the file, but not one of an earlier version: there, its text says whether somebody changed it.
+  const isChanged = async () =>
+    copy?.size !== (size ?? own.size) || (!isAttachment(kept) && !(await isSameFile(originalPath, path)));
+  if (copy && copy.mtimeMs > own.mtimeMs && (await isChanged())) return { shown: path };
   return !isAttachment(kept) || (await isAsCopied(source, path))
     ? { shown: originalPath }
     : { shown: path, changed: originalPath };

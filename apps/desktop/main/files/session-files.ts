@@ -16,12 +16,14 @@ import { toolResultText } from '@ostral/core/transcript/tool-result-text';
 import { parseWorkResultToolCall, type WorkResultArtifact } from '@ostral/core/work-results/work-result';
 import { recognizeWorkResultLink } from '@ostral/core/work-results/work-result-link';
 import { expandPath } from '@ostral/shared/paths/portable-path';
-import { readLatestSidecar } from '@ostral/shared/sessions/latest-sidecar';
+import { sessionPersistenceQueue } from '@ostral/shared/sessions/persistence-queue';
 import { expandStoredPath } from '@ostral/shared/sessions/session-metadata';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import type { OstralSidecar } from '@ostral/shared/sessions/sidecar';
 import { hydrateOstralTranscript } from '@ostral/shared/sessions/transcript/hydrate-transcript';
+import { findOwnResults } from '../sessions/store/own-results';
 import { readSdkTranscript } from '../sessions/store/recovery/recover-binding';
+import { SidecarStore } from '../sessions/store/sidecar-store';
 
 /** A listed file without the fields that describe its session. */
 export type SessionFile = Omit<
@@ -206,7 +208,8 @@ export async function collectSessionFiles(
 ): Promise<SessionFile[]> {
   const sessionPath = getSessionPath(workspaceRootPath, sessionId);
   const engineEntries = await readSdkTranscript(sessionPath).catch(() => []);
-  const sidecar = readLatestSidecar(workspaceRootPath, sessionId);
+  const address = { workspaceRootPath, sessionId };
+  const sidecar = await findOwnResults(new SidecarStore(sessionPersistenceQueue), address, engineEntries);
   const entries = hydrateOstralTranscript(engineEntries, sidecar);
   const engineCwd = expandStoredPath(sidecar?.sdkCwd) ?? sessionPath;
   const source = { sessionId, sessionPath, engineCwd, stamp };

@@ -32,6 +32,7 @@ import {
 } from '../../session-runtime/local/runtime-binding';
 import { type AccountLabels, accountLabelsFromCatalog, type CatalogAccounts } from './account-labels';
 import { type SessionHydrationResult, sessionHydrationStateFromSidecar } from './hydration-state';
+import { findOwnResults } from './own-results';
 import { persistedProjectionFromSidecar } from './persisted-projection';
 import { recoverSdkSessionBindingFromSidecar } from './recovery/recover-binding';
 import type { SessionAddress, SidecarStore } from './sidecar-store';
@@ -168,7 +169,8 @@ export class TranscriptLoader {
       });
     }
 
-    const hydrated = this.hydrateRows(rows, sidecar, sdkSessionId ?? sessionId);
+    const withResults = input.isForText ? sidecar : await findOwnResults(sidecars, input, rows);
+    const hydrated = this.hydrateRows(rows, withResults, sdkSessionId ?? sessionId);
     if (input.isForText)
       return {
         messagesLoaded: true,
