@@ -26,20 +26,25 @@ export function withProviderDetail(details: string[] = [], text = ''): string[] 
   return text.trim() && !details.includes(line) ? [...details, line] : details;
 }
 
-function extractClaudeMaxResetText(text = ''): string | undefined {
-  return /\bresets?\s+(.*)/i.exec(text)?.[1]?.trim().replace(/\.$/, '') || undefined;
+/** A subscription has limits of hours, of a week and of single models. Only the provider knows which one is reached. */
+function describeClaudeMaxLimit(text = ''): string {
+  const [, limit = 'limit'] = /\b(?:hit|reached) your (.*?\blimit)\b/i.exec(text) ?? [];
+  const resetText = /\bresets?\s+(.*)/i.exec(text)?.[1]?.trim().replace(/\.$/, '');
+  return resetText
+    ? `Claude Max ${limit} reached. It resets ${resetText}.`
+    : 'Claude Max is temporarily rate limited by Anthropic. Retry once your Claude Max usage limit resets.';
 }
 
 export function buildClaudeMaxRateLimitError(base?: TypedError, sdkErrorText?: string): TypedError {
   const originalError = sdkErrorText ?? base?.originalError;
-  const resetText = extractClaudeMaxResetText(originalError ?? base?.message);
-  const message = resetText
-    ? `Claude Max weekly limit reached. It resets ${resetText}.`
-    : 'Claude Max is temporarily rate limited by Anthropic. Retry once your Claude Max usage limit resets.';
   const details = withProviderDetail(
     base?.details?.filter((line) => !API_RATE_LIMIT_ADVICE.includes(line)),
     sdkErrorText,
   );
+  // A subscriber who took it for theirs would wait for hours.
+  if (originalError?.includes('not your usage limit'))
+    return createTypedError('rate_limited', { details, originalError });
+  const message = describeClaudeMaxLimit(originalError ?? base?.message);
   return createTypedError('claude_max_rate_limited', withoutUndefined({ message, details, originalError }));
 }
 

@@ -48,13 +48,23 @@ test('reads the causes, the API body and the token counts', () => {
   expect(parseError('odd')).not.toHaveProperty('details');
 });
 
-test('a Claude Max limit names its reset time, however often it is specialised', () => {
-  const event = { type: 'typed_error', error: parseError('Rate limit hit. Resets Monday 9am.') } as const;
+test.each([
+  [
+    "You've hit your 5-hour limit · resets 2:28pm (UTC)",
+    'Claude Max 5-hour limit reached. It resets 2:28pm (UTC).',
+  ],
+  ["You've hit your Opus limit · resets Jan 2", 'Claude Max Opus limit reached. It resets Jan 2.'],
+  ['Rate limit hit. Resets Monday 9am.', 'Claude Max limit reached. It resets Monday 9am.'],
+  [
+    'API Error: 429 Server is temporarily limiting requests (not your usage limit)',
+    'Too many requests. Please wait a moment.',
+  ],
+])('a subscriber reads of %j which limit it is, however often it is specialised', (text, message) => {
+  const error = mapSDKErrorToTypedError('rate_limit', text, { providerType: 'anthropic', authType: 'api_key' });
+  const event = { ...error, error: { ...error.error, originalError: text } };
   const max = { providerType: 'anthropic', authType: 'oauth' };
   const once = specializeConnectionError(event, max);
-  expect(once).toMatchObject({
-    error: { message: 'Claude Max weekly limit reached. It resets Monday 9am.' },
-  });
+  expect(once).toMatchObject({ error: { message } });
   expect(specializeConnectionError(once, max)).toEqual(once);
   expect(specializeConnectionError(event, { ...max, authType: 'api_key' })).toBe(event);
 });
