@@ -17,7 +17,7 @@ import {
 } from './run-session';
 
 const SESSION_SCHEDULE_OFFSET_MS = 60 * 60 * 1000;
-const PUT_OFF = 'Put off until the AI provider can be reached and accepts the sign-in or key.';
+const PUT_OFF = 'Put off until the AI provider can be reached and serves your account.';
 /** Each has an engine and the user's MCP servers, and after a day away every schedule is due. */
 const MAX_RUNS_AT_WORK = 3;
 

@@ -84,6 +84,7 @@ export function createSessionContext(services: SessionServices): SessionContext 
     configWatchers: new Map(),
     connectionAuthRecoveryAttempts: new Set(),
     refusalsToldOn: new Map(),
+    limitsReached: new Map(),
     deletingSessionIds: new Set(),
     persistSession(session) {
       // Late work of a deleted session would bring its folder back.

@@ -110,6 +110,8 @@ export type AgentEvent =
       compactMetadata: { trigger?: string; preTokens?: number; postTokens?: number; durationMs?: number };
     }
   | { type: 'usage_update'; usage: AgentUsage }
+  /** The subscription serves no model until then. */
+  | { type: 'limit_reached'; until: number }
   | { type: 'user_message_received'; uuid: string }
   | ({ type: 'goal_status'; uuid?: string } & GoalStatus)
   | { type: 'typed_error'; error: TypedError }

@@ -9,7 +9,12 @@ import { keepShownRows, processError, processTypedError } from './error-events';
 import { processBackgrounded, processGoalStatus, processTaskNotification } from './task-events';
 import { processReplyStarted, processTextComplete, processTextDelta } from './text-events';
 import { processToolResult, processToolStart } from './tool-events';
-import { processCompactBoundary, processSdkLifecycle, processUsageUpdate } from './usage-events';
+import {
+  processCompactBoundary,
+  processLimitReached,
+  processSdkLifecycle,
+  processUsageUpdate,
+} from './usage-events';
 
 function emitState({ events }: SessionContext, session: SessionInstance): void {
   events.sendUpdate(session, {
@@ -57,6 +62,8 @@ export function processEvent(
       return processCompactBoundary(context, session, event);
     case 'usage_update':
       return processUsageUpdate(context, session, event.usage);
+    case 'limit_reached':
+      return processLimitReached(context, session, event);
     case 'sdk_lifecycle':
       return processSdkLifecycle(context, session, event);
     case 'info':

@@ -2,6 +2,7 @@ import type { AgentEventOf, AgentUsage, SdkLifecycleEvent } from '@ostral/core/a
 import { formatContextWindowBeforeCompaction } from '@ostral/core/models/context-windows';
 import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
+import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
 import { knownRecordsOf } from '../../session-runtime/tools/known-records-of';
 import { adaptContextWindow } from '../build-session-instance';
@@ -60,6 +61,15 @@ export function processUsageUpdate(
       lastUsageUpdateAt: Date.now(),
     },
   });
+}
+
+export function processLimitReached(
+  { limitsReached }: SessionContext,
+  { connectionBinding }: SessionInstance,
+  { until }: AgentEventOf<'limit_reached'>,
+): void {
+  const slug = getSelectedSessionConnectionSlug(connectionBinding);
+  if (slug) limitsReached.set(slug, until);
 }
 
 function applyAdaptiveSessionCompactionWindow({ log }: SessionContext, session: SessionInstance): void {

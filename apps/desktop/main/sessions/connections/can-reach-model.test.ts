@@ -1,6 +1,6 @@
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import { startLoopbackServer } from '@ostral/testkit/loopback-server';
-import { SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
+import { apiError, SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clearConnectionAuthFailed, isConnectionAuthFailed } from '../../llm/auth-failed';
 import { testConnection } from '../../llm/test-connection';
@@ -85,4 +85,34 @@ test.each([
   ]);
   expect((await testConnection('max', '')).success).toBe(false);
   expect(isConnectionAuthFailed('max')).toBe(isRefused);
+});
+
+test.each([
+  ['five_hour', false],
+  ['seven_day_opus', true],
+])('a subscription whose limit %s is reached serves other models: %s', async (claim, isReachable) => {
+  const showNotification = vi.fn();
+  const { manager, model, create, turn } = await startSessionManager({ showNotification });
+  vi.stubEnv('OSTRAL_ANTHROPIC_URL', model.url);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
+  await getCredentialManager().setLlmOAuth('max', { accessToken: 'good' });
+  const { id } = await create({ llmConnection: 'max' });
+  const reset = Math.floor(Date.now() / 1000) + 3600;
+  const headers = {
+    'anthropic-ratelimit-unified-status': 'rejected',
+    'anthropic-ratelimit-unified-reset': String(reset),
+    'anthropic-ratelimit-unified-representative-claim': claim,
+  };
+  model.script(apiError(429, 'rate_limit_error', 'Too much', headers));
+  expect((await turn({ id }, 'Good morning')).reason).toBe('error');
+
+  expect([await manager.canReachModel(id), await manager.canReachModel(id)]).toEqual([
+    isReachable,
+    isReachable,
+  ]);
+  expect(showNotification).toHaveBeenCalledTimes(isReachable ? 0 : 1);
+  vi.setSystemTime((reset + 1) * 1000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await manager.canReachModel(id)).toBe(true);
 });

@@ -75,7 +75,27 @@ async function tellRefused(
   services.showNotification?.('Work that is due waits for you', `${connection.name}: ${reason}`);
 }
 
+/** The list of models can be had all the same, and each piece of work would fail until the limit is over. */
+function isLimitReached(
+  { services, limitsReached, refusalsToldOn }: SessionContext,
+  { slug, name }: LlmConnection,
+): boolean {
+  const until = limitsReached.get(slug) ?? 0;
+  if (until <= Date.now()) return false;
+  const today = new Date().toDateString();
+  if (refusalsToldOn.get(slug) !== today) {
+    refusalsToldOn.set(slug, today);
+    const end = new Date(until).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
+    services.showNotification?.(
+      'Work that is due waits',
+      `${name}: the usage limit is reached until ${end}.`,
+    );
+  }
+  return true;
+}
+
 async function canReach(context: SessionContext, connection: LlmConnection): Promise<boolean> {
+  if (isLimitReached(context, connection)) return false;
   let { status } = await askProvider(context, connection);
   // A token may have been taken back before its time.
   if (status === REFUSED) ({ status } = await askProvider(context, connection, { forceRefresh: true }));

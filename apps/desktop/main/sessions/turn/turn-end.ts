@@ -35,6 +35,7 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   if (slug) {
     context.connectionAuthRecoveryAttempts.delete(slug);
     clearConnectionAuthFailed(slug);
+    context.limitsReached.delete(slug);
   }
   if (isMiniMaxManagedSession(session))
     context.log.info('Skipping SDK transcript convergence refresh for MiniMax session after turn complete');

@@ -10,6 +10,7 @@ import {
   commandAnswerEvents,
   compactBoundaryEvent,
   goalStatusEvents,
+  limitEvents,
   removedMediaEvent,
   type TokenUsage,
   taskNotificationEvent,
@@ -70,6 +71,8 @@ export class ClaudeEventAdapter {
         return this.adaptResult(message);
       case 'system':
         return this.adaptSystem(message);
+      case 'rate_limit_event':
+        return limitEvents(message);
       case 'auth_status':
         return message.error
           ? [

@@ -1,4 +1,8 @@
-import type { SDKCompactBoundaryMessage, SDKTaskNotificationMessage } from '@anthropic-ai/claude-agent-sdk';
+import type {
+  SDKCompactBoundaryMessage,
+  SDKRateLimitEvent,
+  SDKTaskNotificationMessage,
+} from '@anthropic-ai/claude-agent-sdk';
 import type { AgentEvent } from '@ostral/core/agent/agent-event';
 import { optionalNumber, optionalString } from '@ostral/core/json/loose-values';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
@@ -39,6 +43,15 @@ export function compactBoundaryEvent(message: SDKCompactBoundaryMessage): AgentE
       durationMs: metadata.duration_ms,
     }),
   };
+}
+
+/** That of one model leaves the others. */
+const LIMITS_OF_ALL_MODELS = ['five_hour', 'seven_day'];
+
+export function limitEvents({ rate_limit_info: limit }: SDKRateLimitEvent): AgentEvent[] {
+  const { status, rateLimitType = '', resetsAt, isUsingOverage } = limit;
+  const isReached = status === 'rejected' && !isUsingOverage && LIMITS_OF_ALL_MODELS.includes(rateLimitType);
+  return isReached && resetsAt ? [{ type: 'limit_reached', until: resetsAt * 1000 }] : [];
 }
 
 /** It has the form of a failed reply, but the engine asks again without the file, and the turn goes on. */

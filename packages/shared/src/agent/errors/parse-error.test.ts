@@ -60,7 +60,10 @@ test.each([
     'Too many requests. Please wait a moment.',
   ],
 ])('a subscriber reads of %j which limit it is, however often it is specialised', (text, message) => {
-  const error = mapSDKErrorToTypedError('rate_limit', text, { providerType: 'anthropic', authType: 'api_key' });
+  const error = mapSDKErrorToTypedError('rate_limit', text, {
+    providerType: 'anthropic',
+    authType: 'api_key',
+  });
   const event = { ...error, error: { ...error.error, originalError: text } };
   const max = { providerType: 'anthropic', authType: 'oauth' };
   const once = specializeConnectionError(event, max);
