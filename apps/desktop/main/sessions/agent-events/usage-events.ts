@@ -12,6 +12,7 @@ import type { SessionInstance } from '../session-instance';
 import { isSdkQueryEvent } from '../telemetry/turn-telemetry';
 
 const NO_QUERIES: SessionDebugDiagnostics = { queryStartedCount: 0, queryReusedCount: 0 };
+const NOTHING_MEASURED = { inputTokens: 0, rawInputTokens: 0, cacheReadTokens: 0, cacheCreationTokens: 0 };
 const NO_USAGE = { inputTokens: 0, outputTokens: 0, totalTokens: 0, contextTokens: 0, costUsd: 0 };
 
 function updateDiagnostics(
@@ -91,11 +92,8 @@ export async function processCompactBoundary(
 ): Promise<void> {
   knownRecordsOf(session).summarise();
   const nextCount = session.compactionCount + 1;
-  if (session.tokenUsage)
-    context.events.sendUpdate(session, {
-      kind: 'usage_update',
-      tokenUsage: { inputTokens: session.tokenUsage.inputTokens },
-    });
+  // Nobody knows how long the summary is before the model has had it. The old figure would say that nothing was gained.
+  if (session.tokenUsage) processUsageUpdate(context, session, NOTHING_MEASURED);
   // The reload takes the queue and the application's own rows from the sidecar.
   context.persistSession(session);
   const shown = session.entries;

@@ -1166,11 +1166,14 @@ test('a compaction is counted and shown, keeps the earlier rows, and says so whe
   await app.turn(session, 'Two');
   expect(await app.turn(session, '/compact')).toMatchObject({ reason: 'complete' });
   expect(session.compactionCount).toBe(1);
+  // The figure was that of the conversation before.
+  expect(session.tokenUsage?.inputTokens).toBe(0);
   const reload = reloadAuthoritativeSession(app.manager.context, session);
   emitOstralNotice(app.manager.context, session, { message: 'Meanwhile', level: 'info' });
   await reload;
   expect(transcriptOf(session).at(-1)).toBe('ostral_notice: Meanwhile');
   await app.turn(session, 'Three');
+  expect(session.tokenUsage?.inputTokens).toBeGreaterThan(0);
   expect(transcriptOf(session).filter((row) => !row.startsWith('assistant'))).toEqual([
     'user: /compact',
     'ostral_notice: No messages to compact',
