@@ -1,4 +1,4 @@
-import type { LlmConnection } from '@ostral/core/llm-connections/llm-connection';
+import type { LlmAuthType, LlmConnection } from '@ostral/core/llm-connections/llm-connection';
 import { getDeviceId } from '@ostral/shared/config/device-id';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
 import type { CredentialResolution } from '../../auth/auth-provider';
@@ -31,6 +31,13 @@ interface ResolvedEnv {
 const HIDE_AMBIENT: EngineEnv = Object.fromEntries(
   [...CREDENTIAL_VARIABLES, ...MODEL_VARIABLES].map((name) => [name, '']),
 );
+
+/**
+ * The engine begins its instructions with a line that differs from chat to chat, and that only a subscription needs. Behind a
+ * gateway, nothing after it could be taken over from the chat before, so that each would pay for all instructions and tools.
+ */
+const SAME_IN_ALL_CHATS: EngineEnv = { CLAUDE_CODE_ATTRIBUTION_HEADER: '0' };
+const SUBSCRIPTION_AUTH_TYPES: readonly LlmAuthType[] = ['oauth', 'environment'];
 
 /** What the application was started with, read before a re-initialisation replaces it. */
 const STARTUP_CREDENTIALS: EngineEnv = Object.fromEntries(
@@ -106,7 +113,13 @@ export async function resolveSessionEnvOverrides(
 
   const { envOverrides, managedAuthResult } = await credentialEnv(connection, deps, options);
   return {
-    envOverrides: { ...base, ...HIDE_AMBIENT, ...endpointEnv(connection), ...envOverrides },
+    envOverrides: {
+      ...base,
+      ...(!SUBSCRIPTION_AUTH_TYPES.includes(connection.authType) && SAME_IN_ALL_CHATS),
+      ...HIDE_AMBIENT,
+      ...endpointEnv(connection),
+      ...envOverrides,
+    },
     managedAuthResult,
   };
 }

@@ -1158,6 +1158,13 @@ test('an armed outage fails one turn without reaching the engine', async () => {
   expect(await app.turn(session, 'Hello')).toMatchObject({ reason: 'complete' });
 });
 
+test('the instructions and tools of a new chat are those of the chat before, so that they cost little', async () => {
+  const app = await startSessionManager();
+  for (const text of ['One', 'Another']) await app.turn(await app.create(SONNET), text);
+  const [first, second] = app.model.turns.map(({ body: { system, tools } }) => ({ system, tools }));
+  expect(second).toEqual(first);
+});
+
 test('a compaction is counted and shown, keeps the earlier rows, and says so when there is nothing to do', async () => {
   const app = await startSessionManager();
   const session = await app.create(SONNET);
