@@ -78,12 +78,14 @@ test('a sweep after another turn gets its own tools, and what it swept stays swe
   expect(await count.json()).toEqual({ ok: true, data: { count: 0 } });
 });
 
-test('in code mode the agent searches and runs connector code, and a failure comes back as a tool error', async () => {
+test('in code mode the agent searches and runs connector code, whose result stays as it is, and a failure comes back as a tool error', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
   const local = await startSignedInBackend();
   const bodies: unknown[] = [];
   const outcomes = [
     { result: ['gmail.list'] },
-    { result: { ok: true } },
+    // Of a Google task, which is due on the 31st everywhere.
+    { result: { due: '2026-12-31T00:00:00.000Z' } },
     { kind: 'failure', error: 'TypeError', message: 'boom' },
   ];
   const backendFetch = async (path: string, init?: RequestInit) => {
@@ -103,7 +105,7 @@ test('in code mode the agent searches and runs connector code, and a failure com
   );
   expect(ofType(await turn('Go', { codeModeEnabled: true }), 'tool_result')).toMatchObject([
     { isError: false, result: expect.stringContaining('gmail.list') },
-    { isError: false },
+    { isError: false, result: expect.stringContaining('2026-12-31T00:00') },
     { isError: true, result: expect.stringContaining('code_execution_failed: TypeError: boom') },
     {
       isError: true,

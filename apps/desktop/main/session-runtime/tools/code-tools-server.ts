@@ -1,7 +1,7 @@
 import { createSdkMcpServer, tool } from '@ostral/claude-agent-sdk/tools';
 import { toErrorMessage } from '@ostral/core/errors/error-message';
 import type { BackendFetch } from '@ostral/shared/backend/backend-fetch';
-import { errorResult, jsonResult, type ToolResult } from '@ostral/shared/session-tools/tool-result';
+import { errorResult, type ToolResult, textResult } from '@ostral/shared/session-tools/tool-result';
 import { z } from 'zod';
 import { slowJsonRequest } from '../../backend/api-client';
 import type { ToolServer } from '../ports';
@@ -74,7 +74,8 @@ async function runOstralCodeToolsHandler(
     const { kind, error, message, result } = answer.data;
     return kind === 'failure'
       ? errorResult(`code_execution_failed: ${error}: ${message}`)
-      : jsonResult({ result });
+      : // As the app gave it: what some write as midnight in UTC is a day, which begins the evening before in New York.
+        textResult(JSON.stringify({ result }));
   } catch (error) {
     return errorResult(`code_execution error: ${toErrorMessage(error)}`);
   }
