@@ -88,9 +88,14 @@ test('a task added to a bucket shows in that bucket', () => {
   for (const { bucket, items } of buildTodoBuckets(tasks, now)) expect(ids(items)).toEqual([bucket]);
 });
 
-test.each(['Europe/Paris', 'America/New_York'])('what is due on a day stays due on it in %s', (timeZone) => {
+test.each([
+  ['Europe/London', 'Europe/Paris'],
+  ['Europe/London', 'America/New_York'],
+  ['America/New_York', 'Asia/Tokyo'],
+  ['Pacific/Auckland', 'Pacific/Honolulu'],
+])('what is due on a day in %s stays due on it in %s', (home, timeZone) => {
   onTestFinished(() => void vi.unstubAllEnvs());
-  vi.stubEnv('TZ', 'Europe/London');
+  vi.stubEnv('TZ', home);
   const morning = new Date(2027, 1, 3, 8).getTime();
   const tasks = buildTodoBuckets([], morning).map(({ bucket }) =>
     taskRecord(bucket, { scheduledAt: bucketDueDate(bucket, morning) ?? null }),
