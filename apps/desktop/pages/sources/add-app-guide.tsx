@@ -10,12 +10,13 @@ import { toastFailure } from '../ui/toast-failure';
 const EXAMPLE = `{
   "connectors": [
     {
-      "slug": "notes",
-      "name": "Team Notes",
-      "url": "https://notes.example.com/mcp",
+      "slug": "gmail",
+      "name": "Gmail",
+      "url": "https://mcp.example.com/gmail",
       "headers": {
         "Authorization": { "prefix": "Bearer ", "variable": "TOKEN" }
-      }
+      },
+      "selfIdentifiers": ["you@example.com"]
     }
   ]
 }`;

@@ -144,7 +144,7 @@ function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralC
   if (status !== 'load_failed' && status !== 'refresh_failed') return [];
   const remedy =
     failure === 'permanent'
-      ? 'that signing in to Ostral again may help'
+      ? 'that Connected Apps, in the sidebar, says what is wrong'
       : 'that it may work again in a few minutes';
   const text = `The apps that the user has connected could not be loaded for this message, so their tools are missing. If the request needs one, tell the user so, and ${remedy}. Do not offer to connect it: it may well be connected.`;
   return [createOstralContextBlock('apps_unavailable', text)];

@@ -5,8 +5,9 @@ import type { AdditionalMcpServers } from '../../session-runtime/mcp/additional-
 const DECLINE_MESSAGES = {
   transient:
     "Couldn't load your connected apps (temporary network issue), so this scheduled run didn't start. Try running it again.",
+  // Most often the list of apps has a slip, which only that page names.
   permanent:
-    "Couldn't load your connected apps (sign-in or permission needed), so this scheduled run didn't start. Reconnect in Settings, then run it again.",
+    "Couldn't load your connected apps, so this scheduled run didn't start. Look under Connected Apps what is wrong, then run it again.",
 };
 
 /** A run that nobody watches does not start without its connected apps: it would do the wrong work unnoticed.
