@@ -47,6 +47,10 @@ test('finds the answers to what users ask, and says when there is none', () => {
     'remove the Sent via Ostral signature from my mails': /^"Sent via Ostral"/,
     'a new workspace for another client': /^Workspaces/,
     'turn off notifications': /^Notifications/,
+    'where are the files the agent made': /^Where the agent's files are/,
+    'sign in to a website': /^The agent's browser/,
+    'make a phone call': /^Phone calls/,
+    'stop sharing a chat': /^Share a chat/,
     'does it work on Sundays with my cat': /^nothing$/,
   };
   for (const [question, heading] of Object.entries(answers))
