@@ -68,9 +68,9 @@ async function makeFork(
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);
+  // What the application adds to the rows names files, too: attachments and results.
   fork.entries = hydrateForkedTranscript(fork.entries, source.entries).map((entry) =>
-    // The paths of attachments.
-    entry.type === 'user' && entry.ostral ? JSON.parse(renameFolder(JSON.stringify(entry), from, to)) : entry,
+    JSON.parse(renameFolder(JSON.stringify(entry), from, to)),
   );
   context.persistSession(fork);
   await context.flushSession(fork.id);

@@ -1,6 +1,8 @@
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { blocksOf, toolResultsOf } from '@ostral/core/transcript/entry-blocks';
 import { findSdkSessionStoreFilePath } from '@ostral/shared/sessions/engine/sdk-session-store';
+import { sessionPersistenceQueue } from '@ostral/shared/sessions/persistence-queue';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { needs } from '@ostral/testkit/needs';
 import { inRaw, text, toolUse } from '@ostral/testkit/scripted-model';
@@ -14,6 +16,7 @@ import {
 } from '../../session-runtime/local/runtime-binding';
 import { updateWorkingDirectory } from '../metadata/session-settings';
 import { startSessionManager, transcriptOf } from '../session-manager.fixture';
+import { SidecarStore } from '../store/sidecar-store';
 import { emitOstralNotice } from '../turn/transcript-rows';
 
 test.each([
@@ -180,4 +183,24 @@ test("a copy of a chat's folder goes on as a chat of its own", async () => {
     ['Plan the trip', 'By boat'].flatMap(answered),
   );
   expect(app.model.turns.at(-1)?.raw).toMatch(/Plan the trip.*By train.*First class/);
+});
+
+test('a result that an earlier version showed as a copy leads a fork to its own file', async () => {
+  const app = await startSessionManager();
+  const original = await app.create({ workingDirectory: 'none' });
+  const report = join(app.manager.getSessionPath(original.id)!, 'report.md');
+  writeFileSync(report, 'First');
+  app.model.script(toolUse('mcp__session__present_work_result', { filePath: report, title: 'Report' }));
+  await app.turn(original, 'Show me the report');
+  const [call = ''] = toolResultsOf(original.entries).keys();
+  await new SidecarStore(sessionPersistenceQueue).update(
+    { workspaceRootPath: app.workspace.rootPath, sessionId: original.id },
+    (stored) => ({ ...stored, sessionFileRefsByToolUseId: { [call]: { ref: 'downloads/report.md' } } }),
+  );
+  await app.restart();
+  const { entries } = (await app.manager.getSession(original.id))!;
+  const fork = await app.manager.forkSessionAtMessage(original.id, entries.at(-1)!.uuid);
+  expect(fork.entries.flatMap(blocksOf).find(({ type }) => type === 'tool_use')).toMatchObject({
+    input: { originalPath: join(app.manager.getSessionPath(fork.id)!, 'report.md') },
+  });
 });
