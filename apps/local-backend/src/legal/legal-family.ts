@@ -31,7 +31,10 @@ const PRIVACY = html`
   </p>
   <p>Starting Ostral with OSTRAL_DISABLE_TELEMETRY set to 1 turns all of this off.</p>
   <h2>Deleting your data</h2>
-  <p>Quit Ostral and delete its configuration folder, and any workspace folder that you keep elsewhere.</p>
+  <p>
+    In Ostral's settings, under General, "Reset App…" deletes everything but your personal memories. To delete those
+    too, quit Ostral and delete its configuration folder.
+  </p>
 `;
 
 const TERMS = html`

@@ -15,7 +15,7 @@ const NAME_THE_HANDLES =
 const READ_FAILURE_MESSAGES: Record<ChatReadFailure, string> = {
   no_match: 'No matching messages were found.',
   access_denied:
-    'Ostral lacks Full Disk Access, so it cannot read Messages. Tell the user to grant it in System Settings > Privacy & Security > Full Disk Access, and do not retry until they have.',
+    'Ostral lacks Full Disk Access, so it cannot read Messages. Tell the user to grant it in System Settings > Privacy & Security > Full Disk Access, to the terminal if Ostral was started there, and do not retry until they have.',
   unsupported_os: 'Messages can only be read on macOS.',
   timeout: 'Reading the Messages database took too long. Try again in a moment.',
   unavailable: 'The Messages database could not be read.',
