@@ -1,4 +1,6 @@
-import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { chmod, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { splitStoredName } from '@ostral/core/files/stored-name';
 import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
@@ -65,9 +67,16 @@ const comparable = (path: string) => normalizePathForComparison(fromGitBash(path
 
 const statOf = (path: string) => stat(path).catch(() => undefined);
 
+async function digestOf(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const chunk of createReadStream(path)) hash.update(chunk);
+  return hash.digest('hex');
+}
+
+/** A film is too much for the memory. */
 async function isSameFile(own: string, copy: string): Promise<boolean> {
-  const [one, other] = await Promise.all([readFile(own), readFile(copy)]);
-  return one.equals(other);
+  const [one, other] = await Promise.all([digestOf(own), digestOf(copy)]);
+  return one === other;
 }
 
 /** Whether the user's own file is still what the copy was made of. */
@@ -106,7 +115,8 @@ async function findVersions(path: string): Promise<Versions> {
   if (!own?.isFile()) return { shown: path, gone: originalPath };
   // A copy has the time of the file, but not one of an earlier version: there, its text says whether somebody changed it.
   const isChanged = async () =>
-    copy?.size !== (size ?? own.size) || (!isAttachment(kept) && !(await isSameFile(originalPath, path)));
+    copy?.size !== (size ?? own.size) ||
+    (!isAttachment(kept) && !(await isSameFile(originalPath, path).catch(() => true)));
   if (copy && copy.mtimeMs > own.mtimeMs && (await isChanged())) return { shown: path };
   return !isAttachment(kept) || (await isAsCopied(source, path))
     ? { shown: originalPath }
