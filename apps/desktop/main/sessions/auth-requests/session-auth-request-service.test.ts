@@ -89,12 +89,13 @@ test('an app that was connected elsewhere ends its cards and wakes the chats tha
   expect([movedOn.sessionState, model.turns.length]).toEqual(['idle', 3]);
 });
 
-test('of the runs of an automation that waited for an app, only the latest goes on', async () => {
-  const { open, manager, context, model } = await startSessionHandlers();
-  const runs = [(await open()).session, (await open()).session];
-  for (const session of runs) {
+test('of the runs of an automation that waited for an app, only the latest goes on, also after a restart', async () => {
+  const app = await startSessionManager();
+  const { model, workspace } = app;
+  const started = [await app.create(), await app.create()];
+  for (const session of started) {
     session.triggeredBy = { automationId: 'digest' };
-    context.authRequests.presentAuthRequest(session, {
+    app.manager.context.authRequests.presentAuthRequest(session, {
       requestId: session.id,
       sourceSlug: 'gmail',
       sourceName: 'Gmail',
@@ -103,8 +104,11 @@ test('of the runs of an automation that waited for an app, only the latest goes 
       workspaceId: session.workspace.id,
     });
   }
-  await manager.completeAuthRequestsBySource(runs[0]!.workspace.id, 'gmail');
-  expect(context.authRequests.listPendingBySource(runs[0]!.workspace.id, 'gmail')).toEqual([]);
+  await app.restart();
+  const { authRequests, sessions } = app.manager.context;
+  const runs = started.map(({ id }) => sessions.require(id));
+  await app.manager.completeAuthRequestsBySource(workspace.id, 'gmail');
+  expect(authRequests.listPendingBySource(workspace.id, 'gmail')).toEqual([]);
   await eventually(() => expect(model.turns).toHaveLength(1));
   await eventually(() => expect(runs.map(({ sessionState }) => sessionState)).toEqual(['idle', 'idle']));
   expect(runs.map(({ entries }) => entries.length > 0)).toEqual([false, true]);

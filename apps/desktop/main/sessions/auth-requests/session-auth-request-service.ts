@@ -64,7 +64,7 @@ function analyticsOf(session: SessionInstance, sourceSlug: string | undefined) {
   };
 }
 
-/** The sign-in cards of all sessions. They live in memory only. */
+/** The sign-in cards of all sessions. Of those that are still awaited, each session keeps a note for the next run. */
 export class SessionAuthRequestService {
   private readonly registries = new Map<string, PendingElicitationRegistry>();
 
@@ -127,11 +127,12 @@ export class SessionAuthRequestService {
     return entry;
   }
 
-  /** The cards that still wait for an app, in every chat of the workspace. */
+  /** The cards that still wait for an app, in every chat of the workspace. The latest is the last, also after a restart. */
   listPendingBySource(workspaceId: string, sourceSlug: string): PendingElicitationEntry[] {
     return this.getRegistry(workspaceId)
       .list()
-      .filter((entry) => entry.status === 'pending' && !entry.pageHost && entry.sourceSlug === sourceSlug);
+      .filter((entry) => entry.status === 'pending' && !entry.pageHost && entry.sourceSlug === sourceSlug)
+      .sort((one, other) => one.createdAt - other.createdAt);
   }
 
   /** Opens the page of a local MCP server once more. */
