@@ -16,7 +16,11 @@ const SIGN_IN = {
 
 /** A hosted backend whose sign-in is completed in the browser. */
 function setUp() {
-  const backend = { start: () => Response.json(SIGN_IN), status: 'pending', paths: [] as string[] };
+  const backend = {
+    start: (): Response | Promise<Response> => Response.json(SIGN_IN),
+    status: 'pending',
+    paths: [] as string[],
+  };
   const seen = {
     opened: [] as string[],
     endings: [] as string[],
@@ -146,6 +150,34 @@ test.each([
     expect([backend.paths, seen]).toMatchObject([paths, { endings: ['cancelled'], connected: [] }]);
   },
 );
+
+test('an app that is connected just after a cancel stays connected', async () => {
+  const { backend, seen, flow, connect } = setUp();
+  let known = false;
+  const answers: (() => void)[] = [];
+  backend.start = () =>
+    new Promise((resolve) =>
+      answers.push(() => {
+        resolve(Response.json({ status: 'connected', accountIndex: 0, isRenewed: known }));
+        known = true;
+      }),
+    );
+  const answer = () => {
+    for (const give of answers.splice(0)) give();
+  };
+  const first = connect();
+  await vi.advanceTimersByTimeAsync(0);
+  const ended = flow.cancel('w', 'gmail');
+  const second = connect();
+  await vi.advanceTimersByTimeAsync(0);
+  answer();
+  await Promise.all([first, ended]);
+  await vi.advanceTimersByTimeAsync(0);
+  answer();
+  await second;
+  expect(backend.paths).toEqual(['/api/v1/connect', '/api/v1/disconnect', '/api/v1/connect']);
+  expect(seen).toMatchObject({ endings: ['cancelled', 'connected'], connected: [['w', 'gmail', 0]] });
+});
 
 test('a passing outage refuses the next attempt for two seconds without asking the backend', async () => {
   const { backend, connect } = setUp();

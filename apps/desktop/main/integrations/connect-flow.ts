@@ -57,6 +57,8 @@ interface PendingConnect extends Pick<ConnectIntegrationParams, 'workspaceId' | 
 export class ConnectFlow {
   private readonly attempts = new Set<PendingConnect>();
   private readonly cooldownUntil = new Map<string, number>();
+  /** By workspace and app: settles once nothing is left of the latest attempt that was cancelled during its request. */
+  private readonly takenBack = new Map<string, Promise<unknown>>();
   /** By source id. */
   private readonly passiveWatchers = new Map<string | undefined, AbortController>();
 
@@ -136,6 +138,8 @@ export class ConnectFlow {
   private async start(attempt: PendingConnect): Promise<IpcResponse<ConnectIntegrationResult>> {
     const { api, resolveIdentity, openUrl } = this.deps;
     const { integrationId: slug, workspaceId, active, reconnectId } = attempt;
+    // Its account would be taken away with that of the attempt before.
+    await this.takenBack.get(workspaceId + slug);
     const { status, sourceId, requestId, redirectUrl, accountIndex, isRenewed } = await api.start({
       slug,
       workspaceId,
@@ -210,8 +214,9 @@ export class ConnectFlow {
   }
 
   private async giveUp(attempt: PendingConnect, ending: Exclude<Ending, 'connected'>): Promise<void> {
-    const { requestId, started } = attempt;
+    const { requestId, started, workspaceId, integrationId } = attempt;
     this.retirePendingConnect(attempt);
+    if (!requestId) this.takenBack.set(workspaceId + integrationId, started);
     await (requestId ? this.cancelAtBackend(attempt, requestId) : started);
     this.deps.broadcastInvalidation('integrations');
     if (requestId && ending !== 'failed') void this.startPassiveWatch(attempt, requestId);
