@@ -4,6 +4,7 @@ import { startSignedInBackend } from '@ostral/testkit/local-backend';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, test } from 'vitest';
 import { listCards } from '../action-cards/card-log';
+import { AppAccounts } from './app-account-store';
 
 test('an app that had two accounts has one, which sends the drafts of both and keeps their tasks', async () => {
   const dataDir = join(tempDir(), 'backend');
@@ -65,6 +66,8 @@ test('an app that is disconnected and connected anew keeps its tasks, and not th
     JSON.stringify(await (await backend.fetch(`/api/v1/catalog?workspaceId=${app.workspaceId}`)).json());
   const [id = ''] = /(?<="id":")[^"]+/.exec(await readAccounts()) ?? [];
   await backend.send('POST', '/api/v1/disconnect', app);
+  // As the late answer to an agent's call does.
+  new AppAccounts(backend.context.db, app.workspaceId, app.slug).setState(id, 'connected');
   expect(await readAccounts()).toContain('"connectedAccounts":[]');
   const connected = await backend.send('POST', '/api/v1/connect', app);
   expect(await connected.json()).toMatchObject({ sourceId: id, isRenewed: false });

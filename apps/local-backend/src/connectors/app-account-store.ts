@@ -88,8 +88,9 @@ export class AppAccounts {
     return connected ?? account;
   }
 
+  /** A call that was under way as the user disconnected the account does not bring it back. */
   setState(id: string, state: ConnectedAccount['state']): void {
-    this.db.run('UPDATE app_accounts SET state = ? WHERE id = ?', state, id);
+    this.db.run("UPDATE app_accounts SET state = ? WHERE id = ? AND state <> 'disconnected'", state, id);
   }
 
   setLabel(id: string, label: string | null): void {
