@@ -25,7 +25,10 @@ const EXAMPLE = `{
 async function checkAgain(): Promise<void> {
   await invalidateResource('integrations');
   const { integrations, errors } = useDataStore.getState();
-  const found = integrations.filter(({ status }) => status === 'available').map(({ name }) => name);
+  const found = integrations
+    // Those that come with a Mac are in no file.
+    .filter(({ status, type }) => status === 'available' && type !== 'local')
+    .map(({ name }) => name);
   if (errors.integrations) {
     // Otherwise it stands in the list.
     if (integrations.length > 0) toastFailure('Failed to load apps', errors.integrations);

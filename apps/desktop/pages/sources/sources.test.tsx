@@ -131,9 +131,10 @@ test.each([
 
 test('a check for new apps names one that the list has shown since the user came back from their editor', async () => {
   const toast = vi.spyOn(appToast, 'info');
-  installMainProcess({ 'integrations.list': () => ok([gmail, app('Notes')]) });
+  const integrations = [gmail, app('Notes'), app('iMessage', { type: 'local' })];
+  installMainProcess({ 'integrations.list': () => ok(integrations) });
   dataStore.onWorkspaceChange('w');
-  useDataStore.setState({ integrations: [gmail, app('Notes')] });
+  useDataStore.setState({ integrations });
   render(<AddAppGuide isFirst={false} />);
   await userEvent.click(button('Check again'));
   await expect.poll(() => toast.mock.calls[0]?.[0]).toBe('Found Notes');
