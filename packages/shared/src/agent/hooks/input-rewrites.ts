@@ -6,6 +6,7 @@ import { expandPath } from '../../paths/portable-path';
 import { extractWorkspaceSlug } from '../../paths/workspace-slug';
 import { CONNECTOR_SKILLS_PLUGIN_NAME, getConnectorSkillsDir } from '../../skills/connector-skills';
 import { loadSkillBySlug, resolveSkillFile } from '../../skills/skill-storage';
+import type { BackendConfig } from '../backend-config';
 
 type ToolInput = Record<string, unknown>;
 
@@ -14,6 +15,11 @@ export interface SkillContext {
   workspaceId: string;
   sessionWorkingDirectory?: string;
   onDebug?: (line: string) => void;
+}
+
+interface UploadContext {
+  sdkCwd: string;
+  giveOwnName?: BackendConfig['giveOwnName'];
 }
 
 export const CHROME_TOOL_PREFIX = 'mcp__chrome-browser__';
@@ -116,20 +122,23 @@ export function nameBrowserCaller(toolName: string, input: ToolInput, agentId?: 
     : input;
 }
 
-/** A site keeps the name that a file comes with, and the chat keeps what was attached behind an id. */
+/**
+ * A site keeps the name that a file comes with, and the chat keeps what was attached behind an id. The browser takes only
+ * whole paths: a part of one passes for uploaded, and cannot be read.
+ */
 export async function uploadUnderOwnNames(
   toolName: string,
   input: ToolInput,
-  giveOwnName?: (path: string) => Promise<string>,
+  { giveOwnName, sdkCwd }: UploadContext,
 ): Promise<ToolInput> {
   const { filePaths } = input;
   if (!giveOwnName || toolName !== UPLOAD_TOOL || !Array.isArray(filePaths)) return input;
-  return {
-    ...input,
-    filePaths: await Promise.all(
-      filePaths.map((path) => (typeof path === 'string' ? giveOwnName(path).catch(() => path) : path)),
-    ),
-  };
+  const named = filePaths.map((path) => {
+    if (typeof path !== 'string') return path;
+    const file = expandPath(path, sdkCwd);
+    return giveOwnName(file).catch(() => file);
+  });
+  return { ...input, filePaths: await Promise.all(named) };
 }
 
 /** A tool that changes the page returns a fresh snapshot, which saves the model a call. */

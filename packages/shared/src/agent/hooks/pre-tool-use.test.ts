@@ -59,6 +59,22 @@ test.each<[string, Record<string, unknown>, object | undefined]>([
   });
 });
 
+test('an upload takes the files of the chat that the agent means, and gives the copy of an attachment its name', async () => {
+  const root = tempDir();
+  const attached = join(root, 'id_Lease.pdf');
+  const taken = join(root, 'Lease.pdf');
+  const output = await runPreToolUseHook(
+    {
+      tool_name: 'mcp__chrome-browser__upload_file',
+      tool_input: { filePaths: ['Plan.pdf', 'id_Lease.pdf'] },
+    },
+    { ...contextIn(root), giveOwnName: async (path) => (path === attached ? taken : path) },
+  );
+  expect(output.hookSpecificOutput).toMatchObject({
+    updatedInput: { filePaths: [join(root, 'Plan.pdf'), taken] },
+  });
+});
+
 test('a browser tool is refused when Chrome cannot start', async () => {
   const onChromeNeeded = () => Promise.reject(new Error('not installed'));
   const output = await runPreToolUseHook(

@@ -96,11 +96,7 @@ export async function runPreToolUseHook(
   const qualified = qualifySkillName(toolName, expanded, context);
   const chosen = await choosePdfPages(toolName, qualified, context);
   if (typeof chosen === 'string') return block(chosen);
-  const sought = await uploadUnderOwnNames(
-    toolName,
-    seekNamesInEachForm(toolName, chosen),
-    context.giveOwnName,
-  );
+  const sought = await uploadUnderOwnNames(toolName, seekNamesInEachForm(toolName, chosen), context);
   const input = nameBrowserCaller(toolName, injectChromeSnapshot(toolName, sought), call.agent_id);
   const isOwnedWrite = isProjectClaudeOwnedWrite(toolName, input, context.sdkCwd);
   if (isOwnedWrite)
