@@ -101,6 +101,8 @@ interface Versions {
   changed?: string;
   /** The same, where it is gone. */
   gone?: string;
+  /** The copy of a result, where their file says something else by now: the next report may have taken its name. */
+  former?: string;
 }
 
 async function findVersions(path: string): Promise<Versions> {
@@ -113,14 +115,14 @@ async function findVersions(path: string): Promise<Versions> {
   const own = isOutOfReach(folder) ? undefined : await statOf(originalPath);
   const copy = await statOf(path);
   if (!own?.isFile()) return { shown: path, gone: originalPath };
-  // A copy has the time of the file, but not one of an earlier version: there, its text says whether somebody changed it.
-  const isChanged = async () =>
-    copy?.size !== (size ?? own.size) ||
-    (!isAttachment(kept) && !(await isSameFile(originalPath, path).catch(() => true)));
-  if (copy && copy.mtimeMs > own.mtimeMs && (await isChanged())) return { shown: path };
-  return !isAttachment(kept) || (await isAsCopied(source, path))
-    ? { shown: originalPath }
-    : { shown: path, changed: originalPath };
+  const isOther =
+    copy !== undefined &&
+    copy.mtimeMs !== own.mtimeMs &&
+    (copy.size !== (size ?? own.size) ||
+      (!isAttachment(kept) && !(await isSameFile(originalPath, path).catch(() => true))));
+  if (isOther && copy.mtimeMs > own.mtimeMs) return { shown: path };
+  if (!isAttachment(kept)) return { shown: originalPath, ...(isOther && { former: path }) };
+  return (await isAsCopied(source, path)) ? { shown: originalPath } : { shown: path, changed: originalPath };
 }
 
 /**
@@ -162,7 +164,7 @@ export async function chooseFile(
   verb: 'Open' | 'Show',
   path: string,
 ): Promise<string | undefined> {
-  const { shown, changed, gone } = await findVersions(path);
+  const { shown, changed, gone, former } = await findVersions(path);
   const ask = (message: string, ...choices: string[]) =>
     dialogs.showMessageBox({
       parentId,
@@ -174,6 +176,10 @@ export async function chooseFile(
   if (changed) {
     const message = `“${basename(changed)}” has changed since you attached it.`;
     return [changed, path][await ask(message, 'as It Is Now', 'as Attached')];
+  }
+  if (former) {
+    const message = `“${basename(shown)}” has changed since it was handed over.`;
+    return [shown, former][await ask(message, 'as It Is Now', 'as It Was')];
   }
   if (!gone) return shown;
   const what = isOutOfReach(dirname(gone)) ? 'cannot be reached now' : 'is no longer where it was';

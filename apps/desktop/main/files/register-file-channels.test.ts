@@ -157,7 +157,7 @@ test('what was attached is sent and shown, and the user is asked which file to o
   expect(existsSync(shown)).toBe(false);
 });
 
-test("of a result on another disk the chat's copy opens write-protected, and only if the user wants it once their own has moved", async () => {
+test("of a result on another disk the chat's copy opens write-protected, and only if the user wants it once their own has moved or changed", async () => {
   const { host, root, page } = start();
   const own = join(tempDir(), 'Report.docx');
   const folder = getSessionPath(root, 's1');
@@ -180,6 +180,7 @@ test("of a result on another disk the chat's copy opens write-protected, and onl
   expect(await open(copy)).toEqual([shown]);
   expect(statSync(shown).mode & 0o222).toBe(0);
   writeFileSync(own, 'corrected');
+  host.desktop.answerNextDialog(['Open as It Is Now']);
   expect(await open(copy)).toEqual([own]);
   expect(await open(only)).toEqual([join(folder, only)]);
 });

@@ -1,10 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
+import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
-import { findOwnFile } from '../../attachments/own-file';
+import { chooseFile, findOwnFile } from '../../attachments/own-file';
 import {
   localClaudeSdkSidecarBindingFields,
   setLocalClaudeSdkRuntimeBinding,
@@ -13,19 +14,21 @@ import { setUpStore, writeEngineTranscript } from './store.fixture';
 
 useFreshConfigFolder();
 
-const writtenAt = (path: string, text: string) => {
+const write = (path: string, text: string, time: number) => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
-  return path;
+  utimesSync(path, time, time);
 };
 
-test('a result of an earlier version leads to the file itself, unless its copy was changed since', async () => {
+test('a result of an earlier version leads to the file itself, and its copy stays within reach', async () => {
   const { workspace, service, create, restart } = setUpStore();
   putConfig({ workspaces: [workspace] });
   const session = await create();
   const folder = getSessionPath(workspace.rootPath, session.id);
-  const offer = writtenAt(join(process.env.HOME ?? '', 'Documents', 'offer.md'), 'Sum: 100');
-  const copy = writtenAt(join(folder, 'downloads', 'offer.md'), 'Sum: 100');
+  const offer = join(process.env.HOME ?? '', 'Documents', 'offer.md');
+  const copy = join(folder, 'downloads', 'offer.md');
+  write(offer, 'Sum: 100', 1);
+  write(copy, 'Sum: 100', 2);
   const present = (filePath: string) =>
     assistantEntry('a', [
       { type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input: { filePath } },
@@ -39,6 +42,12 @@ test('a result of an earlier version leads to the file itself, unless its copy w
   await service.ensureMessagesLoaded(await restart(session));
   expect(await findOwnFile(copy)).toBe(offer);
 
-  writeFileSync(copy, 'Sum: 120');
+  write(offer, 'Sum: 120', 3);
+  const host = createMemoryHost();
+  for (const [answer, file] of [['Open as It Is Now', offer] as const, ['Open as It Was', copy] as const]) {
+    host.desktop.answerNextDialog(answer);
+    expect(await chooseFile(host, 1, 'Open', copy)).toBe(file);
+  }
+  write(copy, 'Sum: 130', 4);
   expect(await findOwnFile(copy)).toBe(copy);
 });
