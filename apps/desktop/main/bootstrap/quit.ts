@@ -15,7 +15,7 @@ type QuitServices = Pick<
  * How the application ends, whoever asks for it: the user, the system, or an update. An update is a quit that ends by
  * starting the installer, and a restart is one whose installer starts the application again. In this order:
  *
- * 1. The request is held, and no later one starts a second quit.
+ * 1. The request is held, and no later one starts a second quit. It asks the windows that are still open again.
  * 2. What the next start needs is written: the open windows, and that an update may be under way.
  * 3. The windows close, once their pages have saved what is being typed, and written down what was said. None can refuse,
  *    and one whose page hangs closes soon.
@@ -36,9 +36,10 @@ export function handleQuit(
     isWantedAgain = lifecycle.isQuitting;
   });
 
+  let closeWindows: (() => Promise<void> | undefined) | undefined;
   const stopHolding = app.on('beforeQuit', (event) => {
     event.preventDefault();
-    if (lifecycle.isQuitting) return;
+    if (lifecycle.isQuitting) return void closeWindows?.();
     lifecycle.isQuitting = true;
     quit(getServices()).catch((error) => {
       mainLog.error('Failed during app quit cleanup:', error);
@@ -54,7 +55,8 @@ export function handleQuit(
     // Without a window, the file already holds what the next start should open.
     if (services?.windowManager.hasWindows()) services.workspaceContextController.persistAllWindowContexts();
 
-    await services?.windowManager.closeAll();
+    closeWindows = () => services?.windowManager.closeAll();
+    await closeWindows();
     await lifecycle.shutDown();
     await Promise.allSettled([flushAnalytics(), shutdownTelemetry()]);
 

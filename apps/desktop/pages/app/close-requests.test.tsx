@@ -1,7 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, test, vi } from 'vitest';
-import { installMainProcess } from '../stores/main-process.fixture';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { DictationPane } from '../dictation/dictation-pane';
+import { installMainProcess, settle } from '../stores/main-process.fixture';
+import { AppToaster } from '../ui/app-toaster';
 import { useFlushOnLeave } from '../ui/use-flush-on-leave';
 import { useInlineRename } from '../ui/use-inline-rename';
 import { CloseRequests } from './close-requests';
@@ -11,19 +13,16 @@ function Crash(): never {
   throw new Error('Expected');
 }
 
-function setUp(page: ReactNode) {
+function setUp(page: ReactNode, answers: Parameters<typeof installMainProcess>[0] = {}) {
   const confirmCloseWindow = vi.fn(async () => {});
   let requestClose = (_isAppEnding: boolean) => {};
-  installMainProcess(
-    {},
-    {
-      confirmCloseWindow,
-      onCloseRequested(listener) {
-        requestClose = listener;
-        return () => {};
-      },
+  installMainProcess(answers, {
+    confirmCloseWindow,
+    onCloseRequested(listener) {
+      requestClose = listener;
+      return () => {};
     },
-  );
+  });
   render(<CloseRequests>{page}</CloseRequests>);
   return { confirmCloseWindow, requestClose: () => requestClose(false) };
 }
@@ -60,4 +59,48 @@ test('a window closes once what was typed in it is saved, a name too', async () 
   requestClose();
   await vi.waitFor(() => expect(steps).toHaveLength(3));
   expect(steps).toEqual(['text', 'name', 'closed']);
+});
+
+test('a window says that it waits for what was said in it, and closes without that when it is asked again', async () => {
+  vi.stubGlobal(
+    'MediaRecorder',
+    class {
+      static isTypeSupported = () => true;
+      ondataavailable = (_event: { data: Blob }) => {};
+      onstop = () => {};
+      start() {}
+      stop() {
+        this.ondataavailable({ data: new Blob(['Hello']) });
+        this.onstop();
+      }
+    },
+  );
+  const getUserMedia = async () => ({ getTracks: () => [] });
+  Object.defineProperty(navigator, 'mediaDevices', { configurable: true, value: { getUserMedia } });
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    Reflect.deleteProperty(navigator, 'mediaDevices');
+  });
+  const { confirmCloseWindow, requestClose } = setUp(<AppToaster theme="light" />, {
+    'config.transcribeDictation': () => new Promise(() => {}),
+  });
+  const pane = new DictationPane(() => ({
+    isEnabled: true,
+    shortcut: '',
+    isGatewayConfigured: true,
+    onStart() {},
+    onTranscript() {},
+  }));
+  pane.start();
+  await vi.waitFor(() => expect(pane.phase).toBe('recording'));
+  requestClose();
+  await screen.findByText('Writing down what you said');
+  requestClose();
+  await settle();
+  expect(confirmCloseWindow).not.toHaveBeenCalled();
+  now = 1000;
+  requestClose();
+  await vi.waitFor(() => expect(confirmCloseWindow).toHaveBeenCalledOnce());
 });

@@ -39,8 +39,15 @@ const underWay = new Map<DictationPane, Promise<boolean>>();
 
 /** For a window that is about to close. False when words are not in their draft, and the user is offered another try. */
 export async function finishDictation(): Promise<boolean> {
+  if (underWay.size === 0) return true;
+  const notice = appToast.loading('Writing down what you said', {
+    id: 'finish-dictation',
+    description: 'The window closes after that. To close it without these words, close it again.',
+  });
   for (const pane of underWay.keys()) pane.leave();
-  return (await Promise.all(underWay.values())).every(Boolean);
+  const areKept = await Promise.all(underWay.values());
+  appToast.dismiss(notice);
+  return areKept.every(Boolean);
 }
 
 /** The dictation of one composer: from opening the microphone to handing over the text. */
