@@ -23,7 +23,7 @@ export function PastDay({ event, time }: PastDayProps) {
     <time
       dateTime={date.toISOString()}
       title={`${event} on ${formatTime(date)}`}
-      className="shrink-0 text-muted-foreground text-xs"
+      className="shrink-0 select-none text-muted-foreground text-xs"
     >
       {format(date)}
     </time>

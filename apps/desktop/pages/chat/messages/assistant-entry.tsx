@@ -65,7 +65,13 @@ function ThinkingBlock({ thinking }: { thinking: string }) {
   );
 }
 
-function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (uuid: string) => void }) {
+interface ResponseActionsProps {
+  entry: Entry;
+  isDayEnd?: boolean;
+  onFork?: (uuid: string) => void;
+}
+
+function AssistantResponseActions({ entry, isDayEnd, onFork }: ResponseActionsProps) {
   const { copied, copy } = useCopy();
   const { onReadFile } = usePlatformActionsContext();
   function copyEntry(): void {
@@ -90,7 +96,7 @@ function AssistantResponseActions({ entry, onFork }: { entry: Entry; onFork?: (u
           <GitFork />
         </IconButton>
       )}
-      {entry.timestamp && <PastDay event="Written" time={entry.timestamp} />}
+      {isDayEnd && entry.timestamp && <PastDay event="Written" time={entry.timestamp} />}
     </div>
   );
 }
@@ -140,6 +146,7 @@ export function AssistantEntry({ item, sessionId, onOpenUrl, onForkAssistantMess
         {run?.isTurnEnd && (
           <AssistantResponseActions
             entry={run.entry}
+            isDayEnd={run.isDayEnd}
             onFork={isFinalAnswer(run.entry) ? onForkAssistantMessage : undefined}
           />
         )}

@@ -39,6 +39,8 @@ export interface AssistantItem {
   entry: AssistantEntry;
   blocks: ContentBlock[];
   isTurnEnd: boolean;
+  /** The last answer of its day, which names that for all of them. */
+  isDayEnd?: boolean;
 }
 
 /** Keys are made of entry uuids, positions and call ids alone, so views keep their state across projections. */

@@ -67,12 +67,23 @@ function keyRepliesByPlace(items: readonly UngroupedItem[]): UngroupedItem[] {
   });
 }
 
+function markDayEnds(items: readonly UngroupedItem[]): void {
+  let dayOfNext = '';
+  for (const item of items.toReversed()) {
+    if (item.kind !== 'assistant' || !item.isTurnEnd) continue;
+    const day = new Date(item.entry.timestamp ?? '').toDateString();
+    item.isDayEnd = day !== dayOfNext;
+    dayOfNext = day;
+  }
+}
+
 export function buildTranscriptProjection(input: ProjectionInput): TranscriptProjection {
   const { isRunning = false, isStreaming = false, backgroundTasks = [], stateRenderingItems = [] } = input;
   // A row that draws nothing must not split a group.
   const entries = input.entries.filter((entry) => entry.type !== 'system' || isShownSystemEntry(entry));
   const turns = readTurns(input.entries, isRunning);
   const items = projectTranscriptItems(entries, turns, { isRunning, backgroundTasks }, stateRenderingItems);
+  markDayEnds(items);
   if (isStreaming) items.push({ kind: 'streaming', key: 'streaming' });
   const renderItems = groupToolRows(keyRepliesByPlace(items));
   if (isRunning && !isStreaming && isAwaitingModelOutput(turns.at(-1))) {

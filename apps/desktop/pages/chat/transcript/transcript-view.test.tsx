@@ -27,18 +27,20 @@ test('badges replace their text, in order, and a stale one is ignored', () => {
   );
 });
 
-test('an answer of an earlier day says from when its "tomorrow" counts', () => {
+test('the last answer of an earlier day says from when a "tomorrow" counts', () => {
   const answer = (uuid: string, timestamp: string | number) => ({
     ...assistant(uuid, text('The dentist is tomorrow.')),
     timestamp,
   });
   draw(
+    answer('morning', '2024-12-28T11:00:00Z'),
     answer('a', '2024-12-28T12:00:00Z'),
     user('u', 'Thanks'),
     answer('b', Date.now()),
     answer('c', 'then'),
   );
-  expect(screen.getAllByRole('time').map(({ textContent }) => textContent)).toEqual(['Dec 28, 2024']);
+  const days = screen.getAllByRole('article', { name: 'Ostral' }).map((each) => each.querySelector('time'));
+  expect(days.map((day) => day?.textContent)).toEqual([undefined, 'Dec 28, 2024', undefined, undefined]);
 });
 
 test('a question shows the answers of its result', () => {
