@@ -26,13 +26,16 @@ async function send(page: Page, message: string): Promise<void> {
 }
 
 /** As a spreadsheet copies its cells: with a picture of them. */
-async function paste(page: Page, content: string): Promise<void> {
-  await page.evaluate(async (content) => {
-    const canvas = new OffscreenCanvas(8, 8);
-    canvas.getContext('2d');
-    const cells = { 'text/plain': content, 'image/png': canvas.convertToBlob() };
-    await navigator.clipboard.write([new ClipboardItem(cells)]);
-  }, content);
+async function paste(page: Page, content: string, html = content): Promise<void> {
+  await page.evaluate(
+    async ([content, html]) => {
+      const canvas = new OffscreenCanvas(8, 8);
+      canvas.getContext('2d');
+      const cells = { 'text/plain': content, 'text/html': html, 'image/png': canvas.convertToBlob() };
+      await navigator.clipboard.write([new ClipboardItem(cells)]);
+    },
+    [content, html] as const,
+  );
   await page.keyboard.press('ControlOrMeta+v');
 }
 
@@ -341,7 +344,8 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   await chat.keyboard.type('15');
   await chat.getByText('A line.').last().click();
   await chat.keyboard.type('00');
-  await expect(question.getByRole('textbox')).toHaveValue('1500');
+  await paste(chat, ' €900 €', ' <s>€900</s> €');
+  await expect(question.getByRole('textbox')).toHaveValue('1500 ~~€900~~ €');
   await chat.keyboard.press('ArrowUp');
   await chat.keyboard.press('Enter');
   await chat.getByRole('button', { name: 'Deny' }).waitFor();

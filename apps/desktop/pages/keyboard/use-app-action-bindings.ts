@@ -7,6 +7,7 @@ import { useFocusContext } from './focus-zones';
 import { forwardPastedFiles } from './forward-pasted-files';
 import { isOverlayOpen } from './is-overlay-open';
 import type { RouteViewFlags } from './route-view-flags';
+import { pasteStruckWords } from './struck-words';
 
 interface AppActionBindings {
   view: RouteViewFlags;
@@ -101,7 +102,11 @@ export function useAppActionBindings(bindings: AppActionBindings): void {
   }, [register, latest]);
 
   useEffect(() => {
-    document.addEventListener('paste', forwardPastedFiles);
-    return () => document.removeEventListener('paste', forwardPastedFiles);
+    function paste(event: ClipboardEvent): void {
+      if (event.target instanceof HTMLTextAreaElement) pasteStruckWords(event);
+      else forwardPastedFiles(event);
+    }
+    document.addEventListener('paste', paste);
+    return () => document.removeEventListener('paste', paste);
   }, []);
 }

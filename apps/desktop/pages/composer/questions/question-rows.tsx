@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
+import { pasteStruckWords } from '../../keyboard/struck-words';
 import { cn } from '../../ui/cn';
 import { Tooltip, TooltipPanel, TooltipTrigger } from '../../ui/tooltip';
 import { useIsOverflowing } from '../use-is-overflowing';
@@ -121,6 +122,7 @@ export function CustomAnswerRow({ isActive, draft, onDraftChange, ...row }: Cust
           className="w-full bg-transparent outline-none placeholder:text-muted-foreground"
           value={draft}
           onChange={({ target }) => onDraftChange(target.value)}
+          onPaste={pasteStruckWords}
         />
       </RowContent>
     </div>

@@ -1,7 +1,7 @@
 import type { ClipboardEvent } from 'react';
 import { getClipboardFiles } from '../../keyboard/forward-pasted-files';
+import { markStruckWords } from '../../keyboard/struck-words';
 import { isUnnamed } from '../attachments/pasted-names';
-import { markStruckWords } from './struck-words';
 
 const MAX_INLINE_LINES = 100;
 /** A longer text, such as data without line breaks, would hold up every key and might not fit into the agent's context. */

@@ -32,3 +32,13 @@ export function markStruckWords(text: string, html: string): string {
   }
   return (marked + text.slice(end)).replace(/~~([^\S\n]*)~~/g, '$1');
 }
+
+/** For fields of plain text, whose own paste takes the words alone. */
+export function pasteStruckWords(event: Pick<ClipboardEvent, 'clipboardData' | 'preventDefault'>): void {
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const marked = markStruckWords(text, event.clipboardData?.getData('text/html') ?? '');
+  if (marked === text) return;
+  event.preventDefault();
+  // Only the editing command puts the text on the undo stack.
+  document.execCommand('insertText', false, marked.replace(/\r\n?/g, '\n'));
+}
