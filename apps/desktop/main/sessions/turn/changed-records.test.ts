@@ -103,7 +103,10 @@ test('the agent hears also what the user has changed of that which a sub-agent h
   const { automations } = connect();
   const { id: workspaceId } = app.workspace;
   const work = [toolUse('mcp__automations__create_automation', DOCKET), 'The docket is looked at at 8.'];
-  app.model.intercept(({ raw }) => (raw.includes('cc_is_subagent=true') ? work.shift() : undefined));
+  // The sub-agent does not see the user's message.
+  app.model.intercept(({ raw }) =>
+    raw.includes('Watch it') && !raw.includes('Keep an eye on it') ? work.shift() : undefined,
+  );
   await newsWith('Keep an eye on it', toolUse('Agent', { description: 'Docket', prompt: 'Watch it' }));
   await vi.waitFor(() => expect(app.model.turns.at(-1)!.raw).toContain('is looked at at 8'), 20_000);
   expect(await newsWith('Thank you')).toEqual([]);
