@@ -44,10 +44,14 @@ const monthDayYear = localDateFormat('en-US', { ...DAY, year: 'numeric' });
 
 const isSameYear = (a: number, b: number) => new Date(a).getFullYear() === new Date(b).getFullYear();
 
+/** Without a time where only the day was chosen. */
 export function formatStagedTime(time: number, now = Date.now()): string {
-  if (startOfDay(time) === startOfDay(now)) return `Today ${clock(time)}`;
-  if (startOfDay(time) === startOfDay(now, 1)) return `Tomorrow ${clock(time)}`;
-  return isSameYear(time, now) ? monthDayTime(time) : monthDayYear(time);
+  const isDay = time === endOfDay(time);
+  const withTime = (day: string) => (isDay ? day : `${day} ${clock(time)}`);
+  if (startOfDay(time) === startOfDay(now)) return withTime('Today');
+  if (startOfDay(time) === startOfDay(now, 1)) return withTime('Tomorrow');
+  if (!isSameYear(time, now)) return monthDayYear(time);
+  return isDay ? monthDay(time) : monthDayTime(time);
 }
 
 function ordinalSuffix(day: number): string {

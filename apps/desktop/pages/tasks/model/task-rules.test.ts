@@ -123,6 +123,8 @@ test('times read as days', () => {
   ]);
   expect(formatStagedTime(at(4, 17), now)).toMatch(/^Tomorrow 5:00\sPM$/);
   expect(formatStagedTime(new Date(2026, 11, 31).getTime(), now)).toBe('Dec 31, 2026');
+  const days = (['today', 'thisWeek'] as const).map((bucket) => Date.parse(`${bucketDueDate(bucket, now)}`));
+  expect(days.map((day) => formatStagedTime(day, now))).toEqual(['Today', 'Mar 9']);
 });
 
 test('a long text keeps its whole self as the description', () => {

@@ -1,4 +1,5 @@
 import type { BulkNewTask, BulkOp } from '@ostral/core/tasks/bulk-suggestion';
+import { endOfDay, toIsoTime } from '../model/task-dates';
 
 /** `clientId` tells the rows apart while their titles are edited. */
 export type StagedNewTask = BulkNewTask & { clientId: string };
@@ -64,7 +65,7 @@ export function hasTarget(op: StagedOp, target: OpTarget): boolean {
 export function scheduleTarget(time: number | null): OpTarget {
   return time === null
     ? { kind: 'schedule', clearSchedule: true }
-    : { kind: 'schedule', scheduledAt: new Date(time).toISOString() };
+    : { kind: 'schedule', scheduledAt: toIsoTime(endOfDay(time)) };
 }
 
 /** In the order in which each kind first occurs. */
