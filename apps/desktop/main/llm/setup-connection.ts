@@ -12,6 +12,7 @@ import {
   getLlmConnection,
   getLlmConnections,
   setDefaultLlmConnection,
+  setLimitReached,
   updateLlmConnection,
 } from '@ostral/shared/config/llm-connections';
 import { getCredentialManager } from '@ostral/shared/credentials/manager';
@@ -128,6 +129,7 @@ export async function setupConnection(setup: LlmConnectionSetup, deps: LlmDeps):
   try {
     if (!existing && connection.authType !== 'managed') promoteToDefault(slug);
     clearConnectionAuthFailed(slug);
+    setLimitReached(slug);
     await adoptConnection(deps, slug);
     await deps.sessionManager.invalidateAgentsForConnection(slug, 'llm_connection_setup');
     ipcLog.info('Reinitialized auth after LLM connection setup');

@@ -84,7 +84,6 @@ export function createSessionContext(services: SessionServices): SessionContext 
     configWatchers: new Map(),
     connectionAuthRecoveryAttempts: new Set(),
     refusalsToldOn: new Map(),
-    limitsReached: new Map(),
     deletingSessionIds: new Set(),
     persistSession(session) {
       // Late work of a deleted session would bring its folder back.

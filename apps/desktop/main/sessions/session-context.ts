@@ -35,8 +35,6 @@ export interface SessionContext {
   readonly connectionAuthRecoveryAttempts: Set<string>;
   /** The day on which the user last heard that work which is due waits for a connection, by its slug. */
   readonly refusalsToldOn: Map<string, string>;
-  /** By connection, until when its subscription serves no model, as the last answer said. */
-  readonly limitsReached: Map<string, number>;
   readonly transcriptConvergence: SessionTranscriptConvergenceService;
   /** Sessions that have left the registry, but whose folders are not gone yet. */
   readonly deletingSessionIds: Set<string>;

@@ -27,6 +27,8 @@ export interface LlmConnection {
   defaultModel?: string;
   createdAt: number;
   lastUsedAt?: number;
+  /** Until when its subscription serves no model, as the last answer said. */
+  limitReachedUntil?: number;
 }
 
 export interface LlmConnectionWithStatus extends LlmConnection {

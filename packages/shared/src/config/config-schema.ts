@@ -42,6 +42,7 @@ const connection = z
     defaultModel: optionalText,
     createdAt: z.number().catch(0),
     lastUsedAt: optionalNumber,
+    limitReachedUntil: optionalNumber,
   })
   .transform((record) => ({ ...record, name: record.name || record.slug }));
 

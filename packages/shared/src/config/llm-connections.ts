@@ -119,6 +119,16 @@ export function touchLlmConnection(slug: string): void {
   });
 }
 
+/** Without a time, the limit is over, or was that of another account. */
+export function setLimitReached(slug: string, until?: number): void {
+  changeConnections((connections) => {
+    const stored = connections.find((connection) => connection.slug === slug);
+    if (!stored || stored.limitReachedUntil === until) return false;
+    stored.limitReachedUntil = until;
+    return true;
+  });
+}
+
 /** Repairs a default that names no connection. */
 export function migrateOrphanedDefaultConnections(): void {
   changeConnections(ensureDefaultConnection);

@@ -63,7 +63,7 @@ export function processEvent(
     case 'usage_update':
       return processUsageUpdate(context, session, event.usage);
     case 'limit_reached':
-      return processLimitReached(context, session, event);
+      return processLimitReached(session, event);
     case 'sdk_lifecycle':
       return processSdkLifecycle(context, session, event);
     case 'info':

@@ -4,6 +4,7 @@ import { pickDefined } from '@ostral/core/records/pick';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import type { SessionDebugDiagnostics } from '@ostral/core/sessions/session-runtime-projection';
+import { setLimitReached } from '@ostral/shared/config/llm-connections';
 import { knownRecordsOf } from '../../session-runtime/tools/known-records-of';
 import { adaptContextWindow } from '../build-session-instance';
 import { reloadAuthoritativeSession } from '../lifecycle/read-sessions';
@@ -65,12 +66,11 @@ export function processUsageUpdate(
 }
 
 export function processLimitReached(
-  { limitsReached }: SessionContext,
   { connectionBinding }: SessionInstance,
   { until }: AgentEventOf<'limit_reached'>,
 ): void {
   const slug = getSelectedSessionConnectionSlug(connectionBinding);
-  if (slug) limitsReached.set(slug, until);
+  if (slug) setLimitReached(slug, until);
 }
 
 function applyAdaptiveSessionCompactionWindow({ log }: SessionContext, session: SessionInstance): void {

@@ -3,6 +3,7 @@ import { startLoopbackServer } from '@ostral/testkit/loopback-server';
 import { apiError, SCRIPTED_API_KEY } from '@ostral/testkit/scripted-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clearConnectionAuthFailed, isConnectionAuthFailed } from '../../llm/auth-failed';
+import { setupConnection } from '../../llm/setup-connection';
 import { testConnection } from '../../llm/test-connection';
 import { addConnection } from '../../session-runtime/runtime.fixture';
 import { startSessionManager } from '../session-manager.fixture';
@@ -92,7 +93,8 @@ test.each([
   ['seven_day_opus', true],
 ])('a subscription whose limit %s is reached serves other models: %s', async (claim, isReachable) => {
   const showNotification = vi.fn();
-  const { manager, model, create, turn } = await startSessionManager({ showNotification });
+  const app = await startSessionManager({ showNotification });
+  const { model, create, turn } = app;
   vi.stubEnv('OSTRAL_ANTHROPIC_URL', model.url);
   onTestFinished(() => void vi.unstubAllEnvs());
   await addConnection('max', { providerType: 'anthropic', authType: 'oauth' });
@@ -107,6 +109,8 @@ test.each([
   model.script(apiError(429, 'rate_limit_error', 'Too much', headers));
   expect((await turn({ id }, 'Good morning')).reason).toBe('error');
 
+  await app.restart();
+  const { manager } = app;
   expect([await manager.canReachModel(id), await manager.canReachModel(id)]).toEqual([
     isReachable,
     isReachable,
@@ -114,5 +118,11 @@ test.each([
   expect(showNotification).toHaveBeenCalledTimes(isReachable ? 0 : 1);
   vi.setSystemTime((reset + 1) * 1000);
   onTestFinished(() => void vi.useRealTimers());
+  expect(await manager.canReachModel(id)).toBe(true);
+
+  vi.useRealTimers();
+  // The user has signed in to another account.
+  const deps = { sessionManager: manager, proxyUrl: '', broadcastInvalidation: () => {} };
+  await setupConnection({ slug: 'max', credential: 'other' }, deps);
   expect(await manager.canReachModel(id)).toBe(true);
 });

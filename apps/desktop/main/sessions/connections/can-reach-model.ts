@@ -77,10 +77,9 @@ async function tellRefused(
 
 /** The list of models can be had all the same, and each piece of work would fail until the limit is over. */
 function isLimitReached(
-  { services, limitsReached, refusalsToldOn }: SessionContext,
-  { slug, name }: LlmConnection,
+  { services, refusalsToldOn }: SessionContext,
+  { slug, name, limitReachedUntil: until = 0 }: LlmConnection,
 ): boolean {
-  const until = limitsReached.get(slug) ?? 0;
   if (until <= Date.now()) return false;
   const today = new Date().toDateString();
   if (refusalsToldOn.get(slug) !== today) {

@@ -7,6 +7,7 @@ import {
 } from '@ostral/core/sessions/session-preview';
 import { starterOf } from '@ostral/core/sessions/session-starter';
 import { findLastAnswer } from '@ostral/core/transcript/turns';
+import { setLimitReached } from '@ostral/shared/config/llm-connections';
 import { clearConnectionAuthFailed } from '../../llm/auth-failed';
 import { keepHandedOverFiles } from '../metadata/edited-files';
 import { markSessionRead } from '../metadata/read-marks';
@@ -35,7 +36,7 @@ async function confirmCompletedTurn(context: SessionContext, session: SessionIns
   if (slug) {
     context.connectionAuthRecoveryAttempts.delete(slug);
     clearConnectionAuthFailed(slug);
-    context.limitsReached.delete(slug);
+    setLimitReached(slug);
   }
   if (isMiniMaxManagedSession(session))
     context.log.info('Skipping SDK transcript convergence refresh for MiniMax session after turn complete');
