@@ -430,7 +430,10 @@ test('changes are copied as changes, and rows of a long table that are out of vi
       const { body } = new DOMParser().parseFromString(html, 'text/html');
       const textsOf = (selector: string) =>
         [...body.querySelectorAll(selector)].map(({ textContent }) => textContent);
-      return { changes: textsOf('del, ins'), rows: textsOf('td').filter((text) => text?.startsWith('SKU')) };
+      return {
+        changes: textsOf(':is(del, ins):not(pre *)'),
+        rows: textsOf('td').filter((text) => text?.startsWith('SKU')),
+      };
     });
   const skus = rows.map(({ sku }) => sku);
 

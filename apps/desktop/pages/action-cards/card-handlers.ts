@@ -1,10 +1,12 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
+import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
+import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { routedSessionId, useLocation } from '../routes/navigation';
 import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
@@ -12,6 +14,7 @@ import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
 import { appToast } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
+import { writeClipboard } from '../ui/use-copy';
 import { flushTyping } from '../ui/use-flush-on-leave';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
@@ -178,10 +181,11 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       appToast.dismiss(failedSendToast(id));
       if (typeof text !== 'string' || !text) return;
       // The user may have written in it, and nothing shows it any more.
+      const isMail = manifestForKind(kind)?.shape === 'email';
       const copy = () =>
-        void navigator.clipboard
-          .writeText(text)
-          .catch((error: unknown) => toastFailure('Failed to copy', error));
+        void writeClipboard(text, isMail ? markdownToHtml(text, undefined) : undefined).catch(
+          (error: unknown) => toastFailure('Failed to copy', error),
+        );
       appToast('Draft dismissed', { action: { label: 'Copy text', onClick: copy } });
     },
   };

@@ -16,6 +16,7 @@ test.each([
     '~~Mug\t12~~\nPot\t6',
   ],
   ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],
+  ['A ~~5 m~~ 4 m', '<p>A <style>~~</style><del>5 m</del><style>~~</style> 4 m</p>', 'A ~~5 m~~ 4 m'],
 ])('%j keeps what was crossed out apart', (text, html, marked) => {
   expect(markStruckWords(text, html)).toBe(marked);
 });

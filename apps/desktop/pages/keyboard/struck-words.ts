@@ -14,6 +14,8 @@ export function markStruckWords(text: string, html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   const struck = [...STRUCK, ...(html.match(STRUCK_CLASS) ?? [])].join();
   if (!body.querySelector(struck)) return text;
+  // No words of the page. The window copies its own marks in them, which are in the text already.
+  for (const style of body.querySelectorAll('style')) style.remove();
   const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   let marked = '';
   let end = 0;

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 const COPIED_MARK_MS = 2000;
 
 /** Programs that format text take the HTML, and all others the text. */
-async function write(text: string | Promise<string>, html?: Promise<string>): Promise<void> {
+export async function writeClipboard(text: string | Promise<string>, html?: Promise<string>): Promise<void> {
   if (html === undefined) return navigator.clipboard.writeText(await text);
   return navigator.clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': html })]);
 }
@@ -16,7 +16,7 @@ export function useCopy(failureLog = 'Failed to copy:') {
 
   async function copy(text: string | Promise<string>, html?: Promise<string>): Promise<boolean> {
     try {
-      await write(text, html);
+      await writeClipboard(text, html);
       setCopied(true);
       clearTimeout(timer.current);
       timer.current = setTimeout(() => setCopied(false), COPIED_MARK_MS);

@@ -259,20 +259,22 @@ async function readBlock(
 
 const LINE_ELEMENTS = { context: 'span', addition: 'ins', deletion: 'del' };
 
-/** As the window draws them, which has no signs and headers. */
+/** As the window draws them, which has no signs and headers. Within code, a mail or memory could not cross out any. */
 function drawChanges(code: Element): void {
   const hunks = readDiffBlock(code.textContent)?.hunks.map(({ lines }) =>
-    lines.flatMap(({ kind, text }) => [
-      Object.assign(document.createElement(LINE_ELEMENTS[kind]), { textContent: text }),
-      '\n',
-    ]),
+    lines.map(({ kind, text }) => {
+      const line = document.createElement('p');
+      line.style.whiteSpace = 'pre-wrap';
+      line.append(Object.assign(document.createElement(LINE_ELEMENTS[kind]), { textContent: text }));
+      return line;
+    }),
   );
-  if (hunks) code.replaceChildren(...hunks.flatMap((lines, index) => (index > 0 ? ['\n', ...lines] : lines)));
+  if (hunks) code.parentElement?.replaceWith(...hunks.flat());
 }
 
 async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
   const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
-  if (language === 'diff') drawChanges(code);
+  if (language === 'diff') return drawChanges(code);
   const block = await readBlock(language, code.textContent ?? '', readFile);
   if (typeof block === 'string')
     code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: block }));
