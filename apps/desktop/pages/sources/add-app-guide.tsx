@@ -30,7 +30,7 @@ async function checkAgain(): Promise<void> {
     .filter(({ status, type }) => status === 'available' && type !== 'local')
     .map(({ name }) => name);
   if (errors.integrations) {
-    // Otherwise it stands in the list.
+    // The list says so too, where a second press would change nothing.
     if (integrations.length > 0) toastFailure('Failed to load apps', errors.integrations);
   } else if (found.length > 0)
     appToast.info(`Found ${found.join(', ')}`, { description: 'Press “Connect” beside it in the list.' });

@@ -18,7 +18,7 @@ import { useIntegrationConnect } from './use-integration-connect';
 function NoSelection() {
   const { data, loaded, error } = useIntegrations();
   const hasCatalog = useIsOffered('appCatalog');
-  // An error stands in the list while that is empty.
+  // Where there is no app yet, the list has nothing but the error, and that comes first.
   if (loaded && !hasCatalog && (!error || data.length > 0))
     return <AddAppGuide isFirst={data.length === 0} />;
   return <EmptyMessage icon={<Plug />} title="No connected app selected" />;

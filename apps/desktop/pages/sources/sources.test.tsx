@@ -17,6 +17,7 @@ import { findExpiredAccount } from './expired-account';
 import { ConnectPrivacyDialog } from './gate/connect-privacy-dialog';
 import { groupSources } from './list/source-groups';
 import { SkillLaunchGateProvider } from './skill-launch-gate';
+import { SourcesPage } from './sources-page';
 import { useConnectAttempts } from './use-connect-attempts';
 
 function app(id: string, fields: Partial<IntegrationListItem> = {}): IntegrationListItem {
@@ -119,6 +120,15 @@ test('a check for new apps says so when the list has a fault', async () => {
   await expect
     .poll(() => toast)
     .toHaveBeenCalledWith('Failed to load apps', { description: 'Mend connectors.json' });
+});
+
+test('a fault in the list of apps is named also beside those that were listed before', async () => {
+  installMainProcess({ 'integrations.list': () => fail('internal', 'Mend connectors.json') });
+  dataStore.onWorkspaceChange('w');
+  useDataStore.setState({ integrations: [gmail] });
+  render(<SourcesPage match={{ kind: 'sources' }} />);
+  expect((await screen.findByRole('alert')).textContent).toContain('Mend connectors.json');
+  expect(screen.getByText('ada@example.com')).toBeTruthy();
 });
 
 test.each([

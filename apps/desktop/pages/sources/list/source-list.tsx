@@ -53,7 +53,7 @@ export function SourceList({ query, selectedKey, actions }: SourceListProps) {
           <LoadingIndicator label="Loading apps…" />
         </p>
       )}
-      {isEmpty && error && (
+      {error && (
         <ErrorState
           title={error.message.includes('authentication') ? 'Sign in to see apps' : 'Failed to load apps'}
           description={<span className="wrap-anywhere">{error.message}</span>}
