@@ -78,12 +78,22 @@ test('an outage outlasts the turn that it broke, and ends with one that works', 
   expect(effects).toEqual([true, false].map((active) => ({ type: 'set_api_outage', active })));
 });
 
-test('a background call is a task until its real result', () => {
+test('a background call is a task from its start, which the user may have to allow, to its real result', () => {
   const call = assistant({ type: 'tool_use', id: 'c', name: 'Bash', input: { run_in_background: true } });
+  const task = {
+    id: 'b1',
+    sourceCallId: 'c',
+    toolUseId: 'c',
+    type: 'shell',
+    startTime: 1,
+    elapsedSeconds: 0,
+  } as const;
+  const started = update({ kind: 'background_task_upserted', task });
   const result = (content: string) => user([{ type: 'tool_result', tool_use_id: 'c', content }]);
   const receipt = result('Command running in background with ID: b1');
-  expect(play(call, call, receipt).runtime.backgroundTasks).toMatchObject([{ id: 'c', type: 'shell' }]);
-  expect(play(call, receipt, result('done')).runtime.backgroundTasks).toEqual([]);
+  expect(play(call).runtime.backgroundTasks).toEqual([]);
+  expect(play(call, started, receipt).runtime.backgroundTasks).toEqual([task]);
+  expect(play(call, started, result('done')).runtime.backgroundTasks).toEqual([]);
 });
 
 test('a goal runs from its command to its completion or its clearing', () => {

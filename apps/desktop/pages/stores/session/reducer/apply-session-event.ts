@@ -2,7 +2,7 @@ import type { SessionEvent } from '@ostral/core/sessions/session-event';
 import { deriveLastMessageRole } from '@ostral/core/sessions/session-preview';
 import { isOstralErrorEntry } from '@ostral/core/transcript/entry-predicates';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
-import { trackBackgroundTasks } from './background-tasks';
+import { withoutEndedTasks } from './background-tasks';
 import { type ClientSession, withRuntime } from './client-session';
 import { foldGoalProjection } from './goal-projection';
 import { reduceSessionPatch } from './reduce-session-patch';
@@ -44,7 +44,7 @@ function reduceTranscriptEntry(
     {
       streaming: replaces && replaces === streaming?.targetUuid ? null : streaming,
       goalProjection: foldGoalProjection(goalProjection, entry),
-      backgroundTasks: trackBackgroundTasks(backgroundTasks, entry),
+      backgroundTasks: withoutEndedTasks(backgroundTasks, entry),
     },
   );
 }

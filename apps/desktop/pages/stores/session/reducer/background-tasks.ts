@@ -3,7 +3,7 @@ import { isBackgroundTaskReceiptText } from '@ostral/core/transcript/background-
 import type { ToolResultBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { getTaskNotificationTaskId } from '@ostral/core/transcript/entry-predicates';
-import type { AssistantEntry, SessionEntry } from '@ostral/core/transcript/session-entry';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 
 function isReceipt({ content = '' }: ToolResultBlock): boolean {
   const texts =
@@ -13,28 +13,15 @@ function isReceipt({ content = '' }: ToolResultBlock): boolean {
   return texts.some(isBackgroundTaskReceiptText);
 }
 
-function startedTasks(entry: AssistantEntry): BackgroundTask[] {
-  return blocksOf(entry).flatMap((block) => {
-    if (block.type !== 'tool_use' || block.input?.run_in_background !== true) return [];
-    const { id } = block;
-    const type = block.name === 'Bash' ? 'shell' : 'agent';
-    return { id, sourceCallId: id, toolUseId: id, type, startTime: Date.now(), elapsedSeconds: 0 };
-  });
-}
-
 function without(tasks: BackgroundTask[], hasEnded: (task: BackgroundTask) => boolean): BackgroundTask[] {
   return tasks.some(hasEnded) ? tasks.filter((task) => !hasEnded(task)) : tasks;
 }
 
 /**
- * Shows a background call as a task at once; the main process's record, with the real id, merges into it later.
- * Answers the same list when nothing changes.
+ * Takes out what an entry says has ended. The main process names a task once it runs: a call may still wait for the user's
+ * permission. Answers the same list when nothing changes.
  */
-export function trackBackgroundTasks(tasks: BackgroundTask[], entry: SessionEntry): BackgroundTask[] {
-  if (entry.type === 'assistant') {
-    const added = startedTasks(entry).filter(({ id }) => !tasks.some((task) => task.sourceCallId === id));
-    return added.length > 0 ? [...tasks, ...added] : tasks;
-  }
+export function withoutEndedTasks(tasks: BackgroundTask[], entry: SessionEntry): BackgroundTask[] {
   if (entry.type === 'user') {
     // A receipt only says that the call now runs in the background.
     const ended = blocksOf(entry).flatMap((block) =>
