@@ -190,8 +190,8 @@ export async function chooseFile(
 /**
  * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected, and
  * so does the copy of a result: their own file has moved or changed, or was dropped into the chat, which hides its place, and
- * would lack what they add to the copy. The copy itself stays as it is, since an agent that copies it would copy the
- * protection, too.
+ * would lack what they add to the copy. One in which they have gone on since, as earlier versions had them do, is their file
+ * by now. The copy itself stays as it is, since an agent that copies it would copy the protection, too.
  */
 export async function chooseFileToOpen(
   host: Pick<Host, 'dialogs'>,
@@ -202,8 +202,9 @@ export async function chooseFileToOpen(
   const kept = file === path ? await locateKeptFile(path) : undefined;
   const copy = await statOf(path);
   if (!copy || !kept) return file;
-  const source = findSource(kept);
-  if (isAttachment(kept) ? source?.size !== copy.size : !source?.originalPath) return file;
+  const { shown: current, gone } = await findVersions(path);
+  const isTheirs = isAttachment(kept) ? findSource(kept)?.size !== copy.size : current === path && !gone;
+  if (isTheirs) return file;
   const { id, name } = splitStoredName(basename(path));
   const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id);
   const shown = join(folder, name);

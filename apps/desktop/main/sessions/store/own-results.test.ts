@@ -1,11 +1,11 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
-import { chooseFile, findOwnFile } from '../../attachments/own-file';
+import { chooseFile, chooseFileToOpen, findOwnFile } from '../../attachments/own-file';
 import {
   localClaudeSdkSidecarBindingFields,
   setLocalClaudeSdkRuntimeBinding,
@@ -27,27 +27,43 @@ test('a result of an earlier version leads to the file itself, and its copy stay
   const folder = getSessionPath(workspace.rootPath, session.id);
   const offer = join(process.env.HOME ?? '', 'Documents', 'offer.md');
   const copy = join(folder, 'downloads', 'offer.md');
-  write(offer, 'Sum: 100', 1);
   write(copy, 'Sum: 100', 2);
-  const present = (filePath: string) =>
-    assistantEntry('a', [
-      { type: 'tool_use', id: 't', name: 'mcp__session__present_work_result', input: { filePath } },
-    ]);
+  // The chat's folder was copied here from another disk.
+  const [notes, formerNotes] = [folder, join(process.env.HOME ?? '', 'Backup', session.id)].map((place) =>
+    join(place, 'downloads', 'notes.md'),
+  ) as [string, string];
+  for (const path of [notes, formerNotes]) write(path, 'Call Ann', 1);
+  const present = (...paths: string[]) =>
+    assistantEntry(
+      'a',
+      paths.map((filePath) => ({
+        type: 'tool_use',
+        id: basename(filePath),
+        name: 'mcp__session__present_work_result',
+        input: { filePath },
+      })),
+    );
 
   const { sdkCwd = '' } = localClaudeSdkSidecarBindingFields(session);
-  const sdkSessionId = writeEngineTranscript(sdkCwd, [present(offer)]);
+  const sdkSessionId = writeEngineTranscript(sdkCwd, [present(offer, formerNotes)]);
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd });
-  session.entries = [present('downloads/offer.md')];
+  session.entries = [present('downloads/offer.md', 'downloads/notes.md')];
   service.persistSidecar(session);
+  const host = createMemoryHost();
+  // Whoever has only the copy, or has gone on in it, still can.
   await service.ensureMessagesLoaded(await restart(session));
-  expect(await findOwnFile(copy)).toBe(offer);
+  expect(await chooseFileToOpen(host, 1, copy)).toBe(copy);
+  expect(host.desktop.shownDialogs).toEqual([]);
+
+  write(offer, 'Sum: 100', 1);
+  await service.ensureMessagesLoaded(await restart(session));
+  expect([await findOwnFile(copy), await findOwnFile(notes)]).toEqual([offer, notes]);
 
   write(offer, 'Sum: 120', 3);
-  const host = createMemoryHost();
   for (const [answer, file] of [['Open as It Is Now', offer] as const, ['Open as It Was', copy] as const]) {
     host.desktop.answerNextDialog(answer);
     expect(await chooseFile(host, 1, 'Open', copy)).toBe(file);
   }
   write(copy, 'Sum: 130', 4);
-  expect(await findOwnFile(copy)).toBe(copy);
+  expect(await chooseFileToOpen(host, 1, copy)).toBe(copy);
 });

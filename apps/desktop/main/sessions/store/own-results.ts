@@ -1,8 +1,10 @@
-import { isAbsolute, join } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { dirname, isAbsolute, join } from 'node:path';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { needsCopy } from '@ostral/shared/session-tools/presentation/needs-copy';
@@ -23,16 +25,32 @@ function findPlace(
   if (result?.variant !== 'file' || !isAbsolute(result.filePath)) return undefined;
   const path = fromGitBash(result.filePath);
   const own = getSessionPath(address.workspaceRootPath, address.sessionId);
-  // A fork has it in a folder of its own as soon as it goes on.
-  const isOriginals =
-    pathStartsWith(path, getWorkspaceSessionsPath(address.workspaceRootPath)) && !pathStartsWith(path, own);
-  const isLeft = isOriginals || path === join(own, copyRef) || needsCopy(path, address, workingDirectory);
+  // A fork has it in a folder of its own as soon as it goes on, and so has a chat that was moved or restored from a backup.
+  const isOfFormerFolder =
+    !pathStartsWith(path, own) &&
+    (pathStartsWith(path, getWorkspaceSessionsPath(address.workspaceRootPath)) ||
+      path.split(/[\\/]/).includes(address.sessionId));
+  const isLeft =
+    isOfFormerFolder || path === join(own, copyRef) || needsCopy(path, address, workingDirectory);
   return isLeft ? undefined : path;
+}
+
+async function isFileThere(path: string): Promise<boolean> {
+  const folder = dirname(path);
+  await findFolder(folder);
+  return (
+    !isOutOfReach(folder) &&
+    stat(path).then(
+      (stats) => stats.isFile(),
+      () => false,
+    )
+  );
 }
 
 /**
  * Earlier versions showed every result as a copy, where what the user changed was missing from their own file. Answers the
- * sidecar with the places of those files, as the agent's calls name them, and keeps them there.
+ * sidecar with the places of those files, as the agent's calls name them, and keeps them there. Where no file is left, the
+ * copy is the one that the user has worked with, and stays it.
  */
 export async function findOwnResults(
   sidecars: SidecarStore,
@@ -44,14 +62,21 @@ export async function findOwnResults(
   if (!copies || Object.values(copies).every(({ originalPath }) => originalPath)) return sidecar;
 
   const folder = expandStoredPath(sidecar.workingDirectory);
-  const found = rows.flatMap(blocksOf).flatMap((block) => {
+  const named = rows.flatMap(blocksOf).flatMap((block) => {
     if (block.type !== 'tool_use') return [];
     const copy = copies[block.id];
     const originalPath = copy && !copy.originalPath && findPlace(block, copy.ref, address, folder);
-    return originalPath ? [[block.id, { ...copy, originalPath }] as const] : [];
+    return originalPath ? [{ id: block.id, copy: { ...copy, originalPath } }] : [];
   });
-  if (found.length === 0) return sidecar;
-  const places = { sessionFileRefsByToolUseId: { ...copies, ...Object.fromEntries(found) } };
-  await sidecars.update(address, (stored) => ({ ...stored, ...places })).catch(() => {});
-  return { ...sidecar, ...places };
+  const areThere = await Promise.all(named.map(({ copy }) => isFileThere(copy.originalPath)));
+  const found = Object.fromEntries(
+    named.filter((_, index) => areThere[index]).map(({ id, copy }) => [id, copy]),
+  );
+  if (Object.keys(found).length === 0) return sidecar;
+  const withPlaces = (stored: OstralSidecar): OstralSidecar => ({
+    ...stored,
+    sessionFileRefsByToolUseId: { ...stored.sessionFileRefsByToolUseId, ...found },
+  });
+  await sidecars.update(address, withPlaces).catch(() => {});
+  return withPlaces(sidecar);
 }
