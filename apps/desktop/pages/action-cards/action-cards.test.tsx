@@ -5,7 +5,7 @@ import type { IntegrationListItem } from '@ostral/core/integrations/integration'
 import { ActionCardId, AttachmentId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type { Editor } from '@tiptap/core';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { FreeformInput } from '../composer/freeform-input';
 import { AskUserQuestionPanel } from '../composer/questions/ask-user-question-panel';
@@ -17,6 +17,7 @@ import { heldAnswer, installMainProcess, sessionRecord, settle } from '../stores
 import { buildSessionMaps } from '../stores/session/session-maps';
 import { NO_SESSIONS, useSessionStore } from '../stores/session/session-state';
 import { appToast } from '../ui/app-toast';
+import { AppToaster } from '../ui/app-toaster';
 import { render } from '../ui/render.fixture';
 import { actionCard as card } from './action-card.fixture';
 import { useActionCardHandlers } from './card-handlers';
@@ -248,6 +249,28 @@ test('a card is dismissed with the last words that were typed in it, which the a
   expect(runs().slice(1)).toMatchObject([{ action: 'saveTyped', typed: { message: 'Mine' } }]);
   await act(() => release(ok(drafted)));
   expect(runs().slice(2)).toMatchObject([{ action: 'dismiss', id: drafted.id }]);
+});
+
+test('the text of a dismissed mail is copied with the lines and signs that the mail had', async () => {
+  const message = 'Size: 2*3*4\nBest regards,\nBo';
+  const mail = card('', { kind: 'gmail_send', params: { ...REPLY, message } });
+  const { release } = showTray(mail);
+  render(<AppToaster theme="light" />);
+  const copied: Record<string, string | Promise<string>>[] = [];
+  class CopiedItem {
+    constructor(item: (typeof copied)[number]) {
+      copied.push(item);
+    }
+  }
+  vi.stubGlobal('ClipboardItem', CopiedItem);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  now += 1000;
+  fireEvent.click(button('Dismiss action'));
+  await act(() => release(ok(mail)));
+  fireEvent.click(await screen.findByRole('button', { name: 'Copy text' }));
+  expect(copied).toHaveLength(1);
+  expect(copied[0]?.['text/plain']).toBe(message);
+  expect(await copied[0]?.['text/html']).toMatch(/Size: 2\*3\*4<br>\s*Best regards,<br>\s*Bo/);
 });
 
 test('a press on a pill that has just come or moved under the pointer dismisses nothing', async () => {

@@ -3,6 +3,7 @@ import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
+import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
 import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
@@ -183,9 +184,10 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       // The user may have written in it, and nothing shows it any more.
       const isMail = manifestForKind(kind)?.shape === 'email';
       const copy = () =>
-        void writeClipboard(text, isMail ? markdownToHtml(text, undefined) : undefined).catch(
-          (error: unknown) => toastFailure('Failed to copy', error),
-        );
+        void writeClipboard(
+          text,
+          isMail ? markdownToHtml(inMailMarkdown(text), undefined, 'mail') : undefined,
+        ).catch((error: unknown) => toastFailure('Failed to copy', error));
       appToast('Draft dismissed', { action: { label: 'Copy text', onClick: copy } });
     },
   };

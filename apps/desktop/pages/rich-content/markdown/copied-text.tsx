@@ -316,7 +316,7 @@ export async function markdownToText(
 export async function markdownToHtml(
   markdown: string,
   readFile: PlatformActions['onReadFile'],
-  writtenIn?: 'chat',
+  writtenIn?: 'chat' | 'mail',
 ): Promise<string> {
   const drawing = document.createElement('div');
   const root = createRoot(drawing);
