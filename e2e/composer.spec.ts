@@ -238,11 +238,8 @@ test('after a crash an unsent message has its words and its files, and goes with
   const stored = [...told.matchAll(/Stored at: ([^\]]+\.csv)\]/g)].map(([, path]) => path!);
   const texts = new Set(stored.map((path) => readFileSync(path, 'utf8')));
   expect(texts).toEqual(new Set(['as chosen', 'as dropped']));
-  await reopened.answerNextDialog('Open as Attached');
   await later.getByTitle(`Open ${picked[0]}`).click();
-  await expect.poll(async () => (await reopened.desktop()).openedPaths).toHaveLength(1);
-  const [opened = ''] = (await reopened.desktop()).openedPaths;
-  expect(readFileSync(opened, 'utf8')).toBe('as chosen');
+  await expect.poll(async () => (await reopened.desktop()).openedPaths).toEqual([picked[0]]);
   await expect
     .poll(() => readFileSync(join(driver.configDir, 'draft-files', 'index.json'), 'utf8').trim())
     .toBe('{}');

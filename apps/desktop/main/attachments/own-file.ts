@@ -4,7 +4,6 @@ import { chmod, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { splitStoredName } from '@ostral/core/files/stored-name';
 import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
-import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
@@ -94,45 +93,34 @@ async function isAsCopied({ originalPath = '', modifiedAt }: Source, path: strin
   );
 }
 
-interface Versions {
-  /** What the message or card shows. */
-  shown: string;
-  /** The user's own file, where it is no longer what they attached. */
-  changed?: string;
-  /** The same, where it is gone. */
-  gone?: string;
-  /** The copy of a result, where their file says something else by now: the next report may have taken its name. */
-  former?: string;
+interface Found {
+  file: string;
+  /** Set where it is only the chat's copy of a file that is gone, or was dropped into the chat, which hides its place. */
+  copy?: KeptFile;
 }
 
-async function findVersions(path: string): Promise<Versions> {
+async function find(path: string): Promise<Found> {
   const kept = await locateKeptFile(path);
   const source = kept && findSource(kept);
-  if (!source?.originalPath) return { shown: path };
+  if (!source) return { file: path };
   const { originalPath, size } = source;
-  const folder = dirname(originalPath);
+  const folder = dirname(originalPath ?? path);
   await findFolder(folder, WAKE_MS);
-  const own = isOutOfReach(folder) ? undefined : await statOf(originalPath);
+  const own = originalPath && !isOutOfReach(folder) ? await statOf(originalPath) : undefined;
   const copy = await statOf(path);
-  if (!own?.isFile()) return { shown: path, gone: originalPath };
-  const isOther =
-    copy !== undefined &&
-    copy.mtimeMs !== own.mtimeMs &&
-    (copy.size !== (size ?? own.size) ||
-      (!isAttachment(kept) && !(await isSameFile(originalPath, path).catch(() => true))));
-  if (isOther && copy.mtimeMs > own.mtimeMs) return { shown: path };
-  if (!isAttachment(kept)) return { shown: originalPath, ...(isOther && { former: path }) };
-  return (await isAsCopied(source, path)) ? { shown: originalPath } : { shown: path, changed: originalPath };
+  // Earlier versions had the user go on in the copy. That is their file by now.
+  const isTheirs =
+    copy && copy.size !== (size ?? own?.size ?? copy.size) && copy.mtimeMs > (own?.mtimeMs ?? 0);
+  if (isTheirs) return { file: path };
+  if (originalPath && own?.isFile()) return { file: originalPath };
+  return { file: path, ...((originalPath || isAttachment(kept)) && { copy: kept }) };
 }
 
 /**
  * The user's own file in place of the copy that a chat keeps of it, since what they change in the copy is missing from their
- * file: for a result of the agent always, for an attachment while it is what was sent. A copy that was changed later than
- * the file stands for itself. Pass the real path.
+ * file. The copy only where that is gone. Pass the real path.
  */
-export async function findOwnFile(path: string): Promise<string> {
-  return (await findVersions(path)).shown;
-}
+export const findOwnFile = async (path: string) => (await find(path)).file;
 
 /** For whoever gets the file itself: the same under the name that the user knows it by. Pass the real path. */
 export async function giveOwnName(file: string): Promise<string> {
@@ -147,64 +135,14 @@ export async function giveOwnName(file: string): Promise<string> {
 
 export const findFileToTake = async (path: string) => giveOwnName(await findOwnFile(path));
 
-/** Whether the user's own file has changed since they attached it, or is gone. */
-export async function hasOtherVersion(path: string): Promise<boolean> {
-  const { changed, gone } = await findVersions(path);
-  return Boolean(changed ?? gone);
-}
-
 /**
- * The same for the user to go on with. Whether their own file is by now a newer version of what they attached, or another
- * document that has taken its name, only they can tell. Nor does anybody know what was last in one that is gone: they, or
- * the agent, may have worked on it before it was moved, and the copy lacks that. Undefined when they call it off.
+ * The same for a program in which the user may write, with the copy write-protected: their own file would lack what they add
+ * there. The copy itself stays as it is, since an agent that copies it would copy the protection, too.
  */
-export async function chooseFile(
-  { dialogs }: Pick<Host, 'dialogs'>,
-  parentId: number,
-  verb: 'Open' | 'Show',
-  path: string,
-): Promise<string | undefined> {
-  const { shown, changed, gone, former } = await findVersions(path);
-  const ask = (message: string, ...choices: string[]) =>
-    dialogs.showMessageBox({
-      parentId,
-      type: 'question',
-      message,
-      buttons: [...choices.map((choice) => `${verb} ${choice}`), 'Cancel'],
-      cancelId: choices.length,
-    });
-  if (changed) {
-    const message = `“${basename(changed)}” has changed since you attached it.`;
-    return [changed, path][await ask(message, 'as It Is Now', 'as Attached')];
-  }
-  if (former) {
-    const message = `“${basename(shown)}” has changed since it was handed over.`;
-    return [shown, former][await ask(message, 'as It Is Now', 'as It Was')];
-  }
-  if (!gone) return shown;
-  const what = isOutOfReach(dirname(gone)) ? 'cannot be reached now' : 'is no longer where it was';
-  const message = `“${basename(gone)}” ${what}. The chat has a copy, which may be older.`;
-  return [path][await ask(message, 'the Copy')];
-}
-
-/**
- * The same for a program in which the user may write. An attachment that is still as it was sent opens write-protected, and
- * so does the copy of a result: their own file has moved or changed, or was dropped into the chat, which hides its place, and
- * would lack what they add to the copy. One in which they have gone on since, as earlier versions had them do, is their file
- * by now. The copy itself stays as it is, since an agent that copies it would copy the protection, too.
- */
-export async function chooseFileToOpen(
-  host: Pick<Host, 'dialogs'>,
-  parentId: number,
-  path: string,
-): Promise<string | undefined> {
-  const file = await chooseFile(host, parentId, 'Open', path);
-  const kept = file === path ? await locateKeptFile(path) : undefined;
+export async function findFileToOpen(path: string): Promise<string> {
+  const { file, copy: kept } = await find(path);
   const copy = await statOf(path);
   if (!copy || !kept) return file;
-  const { shown: current, gone } = await findVersions(path);
-  const isTheirs = isAttachment(kept) ? findSource(kept)?.size !== copy.size : current === path && !gone;
-  if (isTheirs) return file;
   const { id, name } = splitStoredName(basename(path));
   const folder = join(getOpenedAttachmentsPath(kept.workspaceRootPath, kept.sessionId), id);
   const shown = join(folder, name);

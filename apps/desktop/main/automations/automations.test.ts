@@ -340,12 +340,20 @@ test('the reports that the user has archived stay when the archiving of later on
 test('what the user wrote into the document of an automation can be had back once the run is cleared away that replaced it', async () => {
   const { app, janitor, service, workspaceId, root } = await setUp();
   const workingDirectory = tempDir();
-  const status = join(workingDirectory, 'Status.docx');
-  writeFileSync(status, 'Ms Ito rang');
+  const status = join(workingDirectory, 'Status.md');
+  writeFileSync(status, 'Day 0');
   const daily = { ...HOURLY, enabled: false, sessionRetentionCount: 1, workingDirectory };
   const { id } = service.create(workspaceId, daily);
   for (const day of [1, 2, 3]) {
-    app.model.script(toolUse('Bash', { command: `echo Day ${day} > Status.docx` }), 'Done.');
+    app.model.script(
+      toolUse('Read', { file_path: status }),
+      async () => {
+        await fileClockPasses();
+        if (day === 1) writeFileSync(status, 'Ms Ito rang');
+        return toolUse('Bash', { command: `echo Day ${day} > Status.md` });
+      },
+      'Done.',
+    );
     const { sessionId } = await service.run(workspaceId, id);
     await app.settled(day);
     await fileClockPasses();
@@ -355,7 +363,7 @@ test('what the user wrote into the document of an automation can be had back onc
   expect(app.manager.getSessions()).toHaveLength(1);
   const versions = join(root, 'former-versions');
   const copies = readdirSync(versions, { recursive: true, encoding: 'utf8' }).filter((name) =>
-    name.endsWith('Status.docx.kept'),
+    name.endsWith('Status.md.kept'),
   );
   expect(copies.map((name) => readFileSync(join(versions, name), 'utf8'))).toContain('Ms Ito rang');
 });

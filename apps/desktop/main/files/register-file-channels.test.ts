@@ -92,7 +92,7 @@ test("the file dialog of a chat's drafts begins where the agent's latest documen
   expect(begins).toEqual([sdkCwd, undefined, undefined]);
 });
 
-test('what was attached is sent and shown, and the user is asked which file to open once theirs has changed', async () => {
+test('what was attached is sent and shown, and a click opens the user’s own file, or a write-protected copy where that is gone', async () => {
   const { host, root, page } = start();
   registerShellChannels(host);
   const own = join(homedir(), 'statement.csv');
@@ -114,50 +114,34 @@ test('what was attached is sent and shown, and the user is asked which file to o
     await page.readFile(storedPath),
   ];
   async function open({ ref = '', storedPath }: StoredAttachment) {
-    host.desktop.shownDialogs.splice(0);
     await page.openSessionFile('s1', ref);
     await page.openFile(storedPath);
     await page.showSessionFileInFolder('s1', ref);
-    const paths = [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
-    return { paths, questions: host.desktop.shownDialogs.length };
+    return [...host.desktop.openedPaths.splice(0), ...host.desktop.revealedPaths.splice(0)];
   }
   expect([await read(october), await read(november)]).toEqual([
     ['October', 'October'],
     ['November', 'November'],
   ]);
-  expect(await open(november)).toEqual({ paths: [own, own, own], questions: 0 });
-  // A copy that was put back has another time.
-  utimesSync(own, 1, 1);
-  expect(await open(november)).toEqual({ paths: [own, own, own], questions: 0 });
+  for (const attached of [november, october]) expect(await open(attached)).toEqual([own, own, own]);
 
-  // Opened in a program, it is write-protected: what the user adds to the copy would be missing from their own file.
-  const shown = join(getOpenedAttachmentsPath(root, 's1'), october.id, 'statement.csv');
-  for (const answer of ['Open as Attached', 'Open as It Is Now', 'Show as Attached'])
-    host.desktop.answerNextDialog([answer]);
-  expect(await open(october)).toEqual({ paths: [shown, own, october.storedPath], questions: 3 });
-  expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['October', 0]);
-  expect(await open(october)).toEqual({ paths: [], questions: 3 });
-
+  // What the user adds to the copy would be missing from their own file.
   rmSync(own);
-  const useCopy = () => {
-    for (const verb of ['Open', 'Open', 'Show']) host.desktop.answerNextDialog([`${verb} the Copy`]);
-  };
-  expect(await open(october)).toEqual({ paths: [], questions: 3 });
-  useCopy();
-  expect(await open(october)).toEqual({ paths: [shown, shown, october.storedPath], questions: 3 });
+  const shown = join(getOpenedAttachmentsPath(root, 's1'), october.id, 'statement.csv');
+  expect(await open(october)).toEqual([shown, shown, october.storedPath]);
+  expect([readFileSync(shown, 'utf8'), statSync(shown).mode & 0o222]).toEqual(['October', 0]);
   await fileClockPasses();
   writeFileSync(october.storedPath, 'OCTOBER');
-  useCopy();
-  expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
+  expect(await open(october)).toEqual(Array(3).fill(october.storedPath));
   writeFileSync(own, 'December');
   utimesSync(own, 1, 1);
   writeFileSync(october.storedPath, 'Corrected where the user could not know it');
-  expect((await open(october)).paths).toEqual(Array(3).fill(october.storedPath));
+  expect(await open(october)).toEqual(Array(3).fill(october.storedPath));
   expect(await deleteSession(root, 's1')).toBe(true);
   expect(existsSync(shown)).toBe(false);
 });
 
-test("of a result on another disk the chat's copy opens write-protected, and only if the user wants it once their own has moved or changed", async () => {
+test("of a result on another disk the chat's copy opens, write-protected, only while that is away", async () => {
   const { host, root, page } = start();
   const own = join(tempDir(), 'Report.docx');
   const folder = getSessionPath(root, 's1');
@@ -175,30 +159,21 @@ test("of a result on another disk the chat's copy opens write-protected, and onl
     return host.desktop.openedPaths.splice(0);
   }
   const shown = join(getOpenedAttachmentsPath(root, 's1'), 'Report.docx');
-  expect(await open(copy)).toEqual([]);
-  host.desktop.answerNextDialog(['Open the Copy']);
   expect(await open(copy)).toEqual([shown]);
   expect(statSync(shown).mode & 0o222).toBe(0);
   writeFileSync(own, 'corrected');
-  host.desktop.answerNextDialog(['Open as It Is Now']);
   expect(await open(copy)).toEqual([own]);
   expect(await open(only)).toEqual([join(folder, only)]);
 });
 
-test('a drag takes the file itself along, and none where only the user can tell which version they mean', async () => {
+test('a drag takes the file itself along', async () => {
   const dragged: string[] = [];
-  const { host, root, page } = start({}, { start: async (_page, file) => void dragged.push(file) });
+  const { root, page } = start({}, { start: async (_page, file) => void dragged.push(file) });
   const own = join(homedir(), 'marks.csv');
   writeFileSync(own, 'as attached');
   const { ref } = attachPicture(root, own, 'as attached');
   page.startSessionFileDrag('s1', ref);
   await expect.poll(() => dragged).toEqual([own]);
-  await fileClockPasses();
-  writeFileSync(own, 'filled in by the agent');
-  host.desktop.answerNextDialog(['Show as It Is Now']);
-  page.startSessionFileDrag('s1', ref);
-  await expect.poll(() => host.desktop.revealedPaths).toEqual([own]);
-  expect(dragged).toHaveLength(1);
 
   const dropped = { type: 'text', name: 'Notes.txt', mimeType: 'text/plain', size: 4, text: 'Milk' } as const;
   const stored = await page.storeAttachment('s1', { ...dropped, path: dropped.name });
@@ -222,25 +197,13 @@ test('a copy stands for a path as long as the file there is the same, and for no
   await expect(find(own)).rejects.toThrow('ENOENT');
 });
 
-test('a photo of an older chat, which keeps it reduced and without its time, opens unasked until it has changed', async () => {
+test('a photo of an older chat, which keeps it reduced and without its time, opens itself', async () => {
   const { host, root, page } = start();
   const own = join(homedir(), 'Photo.jpg');
   writeFileSync(own, 'large');
   const { ref } = attachPicture(root, own, 'low');
   await page.openSessionFile('s1', ref);
-  expect([host.desktop.openedPaths, host.desktop.shownDialogs]).toEqual([[own], []]);
-  await fileClockPasses();
-  writeFileSync(own, 'another');
-  await page.openSessionFile('s1', ref);
-  expect(host.desktop.shownDialogs).toHaveLength(1);
-});
-
-test('a file on a drive that is away is not said to be gone', async () => {
-  const { host, root, page } = start();
-  const { ref } = attachPicture(root, '/Volumes/Card/Photo.jpg', 'as attached');
-  await page.openSessionFile('s1', ref);
-  const message = expect.stringMatching(/^“Photo.jpg” cannot be reached now/);
-  expect(host.desktop.shownDialogs).toMatchObject([{ message }]);
+  expect(host.desktop.openedPaths).toEqual([own]);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

@@ -1,7 +1,7 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { chooseFile, chooseFileToOpen, findFileToShow } from '../attachments/own-file';
+import { findFileToOpen, findFileToShow, findOwnFile } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
 import { failureMessage } from '../ipc/failure-message';
@@ -50,17 +50,14 @@ export function registerSessionFileChannels(deps: FileChannelDeps): void {
     return readStats(await findFileToShow(path));
   });
   channels.handle('OPEN_SESSION_FILE', async (...call) => {
-    const { path: kept } = await resolve('open session file', call);
-    const path = await chooseFileToOpen(deps.host, call[0].id, kept);
-    if (!path) return;
-    await openFile(shell, path).catch((cause) => {
+    const { path } = await resolve('open session file', call);
+    await openFile(shell, await findFileToOpen(path)).catch((cause) => {
       throw new Error(`Failed to open session file: ${failureMessage(cause, 'Unknown error')}`, { cause });
     });
   });
   channels.handle('SHOW_SESSION_FILE_IN_FOLDER', async (...call) => {
-    const { path: kept } = await resolve('show session file in folder', call);
-    const path = await chooseFile(deps.host, call[0].id, 'Show', kept);
-    if (path) await shell.showItemInFolder(path);
+    const { path } = await resolve('show session file in folder', call);
+    await shell.showItemInFolder(await findOwnFile(path));
   });
   channels.on('START_SESSION_FILE_DRAG', async (sender, ...args) => {
     try {

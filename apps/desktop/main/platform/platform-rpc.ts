@@ -7,7 +7,7 @@ import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
-import { findOwnFile } from '../attachments/own-file';
+import { findFileToShow } from '../attachments/own-file';
 import type { Handlers } from '../ipc/handlers';
 import type { AppBadge } from '../notifications/app-badge';
 import { PRIVACY_PANES, probeFullDiskAccess } from './privacy-permissions';
@@ -23,7 +23,7 @@ const ALLOWED_EXTERNAL_URL_HOSTS = new Set(['dashboard.vapi.ai']);
 const required = z.string().min(1);
 
 async function saveFileAs({ dialogs, windows }: Host, requested: string) {
-  const source = await findOwnFile(await resolveAndValidateFilePath(requested));
+  const source = await findFileToShow(await resolveAndValidateFilePath(requested));
   if (!(await stat(source)).isFile()) throw new Error('Source must be a regular file');
   const extension = extname(source).slice(1);
   const path = await dialogs.saveFile({

@@ -3,7 +3,7 @@ import { withoutQuery } from '@ostral/core/links/without-query';
 import type { Host } from '@ostral/host/host';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { chooseFile, chooseFileToOpen } from '../attachments/own-file';
+import { findFileToOpen, findOwnFile } from '../attachments/own-file';
 import { failureMessage } from '../ipc/failure-message';
 import { dragFile } from './drag-file';
 import { openFile } from './open-file';
@@ -35,17 +35,15 @@ export function registerShellChannels(host: Host): void {
       return shell.openExternal(assertAllowedExternalUrl(url).href);
     }),
   );
-  channels.handle('OPEN_FILE', ({ id }, requested) =>
-    explainingFailure('openFile', 'Failed to open file', async () => {
-      const path = await chooseFileToOpen(host, id, await guardedPath(requested));
-      if (path) await openFile(shell, path);
-    }),
+  channels.handle('OPEN_FILE', (_sender, requested) =>
+    explainingFailure('openFile', 'Failed to open file', async () =>
+      openFile(shell, await findFileToOpen(await guardedPath(requested))),
+    ),
   );
-  channels.handle('SHOW_IN_FOLDER', ({ id }, requested) =>
-    explainingFailure('showInFolder', 'Failed to show in folder', async () => {
-      const path = await chooseFile(host, id, 'Show', await guardedPath(requested));
-      if (path) await shell.showItemInFolder(path);
-    }),
+  channels.handle('SHOW_IN_FOLDER', (_sender, requested) =>
+    explainingFailure('showInFolder', 'Failed to show in folder', async () =>
+      shell.showItemInFolder(await findOwnFile(await guardedPath(requested))),
+    ),
   );
   channels.on('START_DRAG', async ({ id }, path) => {
     try {

@@ -53,7 +53,7 @@ export function buildSessionListItemProjection(
     id: session.id,
     legacyRouteHandles: [sdkSessionId],
   });
-  const { todoTaskId, ...fields } = pickSessionFields(session);
+  const { todoTaskId, fileVersions: _ofAgent, ...fields } = pickSessionFields(session);
   return {
     ...fields,
     ...pickDefined(session, ['id', 'name', 'etlFailed']),

@@ -83,6 +83,8 @@ export interface SessionFields {
   toldEndedCards?: string[];
   /** The apps that the agent waits for the user to connect. */
   awaitedSignIns?: AwaitedSignIn[];
+  /** By path, the time and size of each file that the agent knows, as it last had it. */
+  fileVersions?: Record<string, string>;
 }
 
 export type SessionField = keyof SessionFields;
@@ -141,6 +143,7 @@ const SESSION_FIELDS = {
   untoldContext: { owner: 'session', clearable: false, forked: false, shared: false },
   toldEndedCards: { owner: 'session', clearable: false, forked: false, shared: false },
   awaitedSignIns: { owner: 'session', clearable: false, forked: false, shared: false },
+  fileVersions: { owner: 'session', clearable: false, forked: false, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

@@ -9,7 +9,7 @@ export interface TranscriptImportFailure {
 }
 
 /** One session as the pages receive it. */
-export interface SessionListItem extends Omit<SessionFields, 'todoTaskId'> {
+export interface SessionListItem extends Omit<SessionFields, 'todoTaskId' | 'fileVersions'> {
   id: string;
   name?: string;
   /** Other ids under which old links may name this session. */

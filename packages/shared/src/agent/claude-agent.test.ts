@@ -730,7 +730,7 @@ describe('guards and questions', () => {
   test('a failure to keep files stops no call, and lets none through that is refused', async () => {
     const fail = () => Promise.reject(new Error('The disk is full'));
     const { model, turn, lastRequest } = await startAgent({
-      fileGuard: { beforeCall: fail, afterCall: fail, beforeEnd: fail },
+      fileGuard: { beforeCall: fail, afterCall: fail },
       refuseToolCall: (name) => (name === 'Write' ? 'Not now' : undefined),
     });
     const file = join(tempDir(), 'a.txt');

@@ -23,7 +23,6 @@ import type { SessionInstance } from '../session-instance';
 import { withdrawShare } from '../sharing/share-session';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
-import { dropOldestOfCleared } from '../turn/former-versions';
 
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
@@ -143,12 +142,7 @@ async function removeSession(
  * what a run of the heartbeat has proposed, which later runs look up.
  */
 export async function deleteSession(context: SessionContext, sessionId: string): Promise<void> {
-  const session = await removeSession(context, sessionId);
-  // Not awaited: the documents may lie on a disk that does not answer.
-  if (session)
-    dropOldestOfCleared(session).catch((error: unknown) =>
-      context.log.warn('Failed to clear away the oldest copies of documents:', error),
-    );
+  await removeSession(context, sessionId);
 }
 
 /** For the user, whom the question tells what goes with the chat. */

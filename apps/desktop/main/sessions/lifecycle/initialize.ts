@@ -7,7 +7,6 @@ import { reinitializeAuth } from '../connections/agent-credentials';
 import { returnAnswers } from '../prompts/answer-drafts';
 import type { SessionContext } from '../session-context';
 import { watchIdleEngines } from '../turn/end-idle-engines';
-import { dropUnneededCopies } from '../turn/former-versions';
 import { releaseSession } from './delete-session';
 import { loadSessions } from './load-sessions';
 
@@ -43,9 +42,6 @@ export async function initialize(context: SessionContext): Promise<void> {
   );
   migrateAutomationSessionsHidden(context);
   context.stopIdleEngineWatch = watchIdleEngines(context);
-  dropUnneededCopies(context).catch((error: unknown) =>
-    log.warn('Failed to clear away the copies of documents:', error),
-  );
 }
 
 /** At quit, after the writes were flushed. The engines are this manager's children, so they end here. */

@@ -174,7 +174,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   for (const name of ['people', 'Stock', 'Orders'])
     expect(changes).toMatch(new RegExp(`${name}\\.csv\\S* \\(now dated `));
   await fileClockPasses();
-  expect((await hears('Here it is again', orders)).match(change)?.at(-1)).not.toContain('Orders.csv');
+  expect((await hears('Here it is again', orders)).match(change)).toHaveLength(1);
   // As when last month's list is copied over this one.
   writeFileSync(orders!, 'Mugs;1');
   utimesSync(orders!, 0, 0);
@@ -185,9 +185,7 @@ test('the agent hears that a picture was made smaller for it, and which files ha
   await fileClockPasses();
   rmSync(stock!);
   expect((await hears('Sort the stock by size')).match(gone)).toHaveLength(1);
-  app.model.script(toolUse('Bash', { command: 'true' }));
-  await hears('Look for it');
-  expect((await hears('Thanks')).match(gone)).toHaveLength(2);
+  expect((await hears('Thanks')).match(gone)).toHaveLength(1);
 });
 
 test('a message is sent also after the last queued one was deleted just as its turn came', async () => {

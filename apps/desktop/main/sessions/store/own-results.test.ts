@@ -3,9 +3,8 @@ import { basename, dirname, join } from 'node:path';
 import { putConfig, useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { createMemoryHost } from '@ostral/testkit/memory-host';
 import { expect, test } from 'vitest';
-import { chooseFile, chooseFileToOpen, findOwnFile } from '../../attachments/own-file';
+import { findFileToOpen, findOwnFile } from '../../attachments/own-file';
 import {
   localClaudeSdkSidecarBindingFields,
   setLocalClaudeSdkRuntimeBinding,
@@ -49,21 +48,16 @@ test('a result of an earlier version leads to the file itself, and its copy stay
   setLocalClaudeSdkRuntimeBinding(session, { sdkSessionId, sdkCwd });
   session.entries = [present('downloads/offer.md', 'downloads/notes.md')];
   service.persistSidecar(session);
-  const host = createMemoryHost();
   // Whoever has only the copy, or has gone on in it, still can.
   await service.ensureMessagesLoaded(await restart(session));
-  expect(await chooseFileToOpen(host, 1, copy)).toBe(copy);
-  expect(host.desktop.shownDialogs).toEqual([]);
+  expect(await findFileToOpen(copy)).toBe(copy);
 
   write(offer, 'Sum: 100', 1);
   await service.ensureMessagesLoaded(await restart(session));
   expect([await findOwnFile(copy), await findOwnFile(notes)]).toEqual([offer, notes]);
 
   write(offer, 'Sum: 120', 3);
-  for (const [answer, file] of [['Open as It Is Now', offer] as const, ['Open as It Was', copy] as const]) {
-    host.desktop.answerNextDialog(answer);
-    expect(await chooseFile(host, 1, 'Open', copy)).toBe(file);
-  }
-  write(copy, 'Sum: 130', 4);
-  expect(await chooseFileToOpen(host, 1, copy)).toBe(copy);
+  expect(await findFileToOpen(copy)).toBe(offer);
+  write(copy, 'Sum: 130, paid', 4);
+  expect(await findFileToOpen(copy)).toBe(copy);
 });

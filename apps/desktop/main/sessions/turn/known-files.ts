@@ -1,15 +1,15 @@
-import { createHash } from 'node:crypto';
+import { readdir, stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
+import { getErrorCode } from '@ostral/core/errors/error-code';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
-import { ASK_USER_QUESTION_TOOL_NAME } from '@ostral/core/tools/ask-user-question';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { isUserMessage } from '@ostral/core/transcript/turns';
 import { matchesWorkResultToolName, parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { getMemoryDir } from '@ostral/shared/config/config-dir';
-import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { findCollection } from '@ostral/shared/session-tools/crm/crm-tools';
@@ -20,63 +20,16 @@ import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/l
 import type { SessionInstance } from '../session-instance';
 
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
+/** Programs write into these at any time, such as the output of a command in the background. */
+const OF_PROGRAMS = /\.(?:log|output|db|sqlite3?|tmp)$/i;
 /** Their tables are files that the user edits in a spreadsheet program. */
 const TABLE_TOOLS = new Set(['mcp__session__read_crm', 'mcp__session__save_to_crm']);
-/** While they wait for a website, or for the user, who may correct a draft before the answer, the agent changes no file. */
-const WAITING_TOOLS = new Set([
-  'WebFetch',
-  'WebSearch',
-  ASK_USER_QUESTION_TOOL_NAME,
-  'mcp__session__browser_wait_for_user',
-]);
-
-const timeOf = (entry: SessionEntry) => new Date(entry.timestamp ?? Date.now()).getTime();
 
 export const ownFolderOf = ({ workspace, id }: SessionInstance) => getSessionPath(workspace.rootPath, id);
 
 /** The folder in which each command of the agent starts. */
 export const engineFolderOf = (session: SessionInstance) =>
   localClaudeSdkRuntimeBindingFromSession(session).sdkCwd ?? ownFolderOf(session);
-
-/** In a chat's folder, with what the agent reads in place of files that have changed. */
-export const READABLE_VERSIONS = '.readable-versions';
-
-/** The folder in there for a file as it was at a time. */
-export function placeOfVersion(path: string, changedAt: number): string {
-  const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
-  return join(place, `${Math.floor(changedAt)}`);
-}
-
-export interface KnownFile {
-  /** When the agent last got, read or wrote it. Of one that it has only handed over, the beginning of that turn. */
-  since: number;
-  /** The file's own time by then, where it is known. */
-  modifiedAt?: number;
-}
-
-export interface Call {
-  /** When the message came before it, which told the agent what had changed. */
-  toldAt: number;
-  startedAt: number;
-  endedAt: number;
-  /** Absent where the tool says which file it reads, writes or hands over. */
-  input?: ToolUseBlock['input'];
-}
-
-export interface KnownFiles {
-  /** The user's own files within reach that the agent got, read, wrote or handed over in a chat, by path. */
-  files: Map<string, KnownFile>;
-  /** Those among them that the user knows from a card, a link or their list of memories, with the time of the latest. */
-  handedOver: Map<string, number>;
-  /** The places of the readable versions that the agent has read. */
-  readVersions: Set<string>;
-  /** Those that have succeeded, or after which the agent went on. It knows nothing of what one did that was cut short. */
-  calls: Call[];
-  /** When the latest of them ended. */
-  lastCallAt: number;
-  /** When the message before the latest came. What had changed until then, the agent has been told. */
-  toldAt: number;
-}
 
 /** With the instructions of a skill, which the user edits in the library. It is named as in "/ostral-work:letters" or "[skill:letters]". */
 const skillFileOf = ({ workspace }: SessionInstance, name: string) =>
@@ -96,73 +49,112 @@ export function fileOfCall(session: SessionInstance, name: string, input: ToolUs
   return expandPath(path, engineFolderOf(session));
 }
 
-export function listKnownFiles(session: SessionInstance): KnownFiles {
-  const sessionPath = ownFolderOf(session);
+interface KnownFiles {
+  /** By path, the user's own files that the agent got, read, wrote or handed over in a chat, with their time when they were attached. */
+  files: Map<string, number | undefined>;
+  /** Those among them that the user knows from a card, a link or their list of memories. */
+  handedOver: Set<string>;
+}
 
-  /** The rows of a chat that was moved, or restored from a backup, name its former folder until it has its first answer. */
-  const inOwnFolder = (path: string): string => {
-    const [, place] = path.split(`${sep}${session.id}${sep}`);
-    return place ? join(sessionPath, place) : path;
-  };
+/** A chat that was moved, or restored from a backup, names its former folder. */
+function inOwnFolder(session: SessionInstance, path: string): string {
+  const [, place] = path.split(`${sep}${session.id}${sep}`);
+  return place ? join(ownFolderOf(session), place) : path;
+}
 
-  const files = new Map<string, KnownFile>();
-  const handedOver = new Map<string, number>();
-  const readVersions = new Set<string>();
-  const remember = (path: string | undefined, file: KnownFile) => {
-    // A fork knows what the chat before it has read.
-    const [, version] = path?.split(`${sep}${READABLE_VERSIONS}${sep}`) ?? [];
-    if (version) readVersions.add(dirname(version));
-    else if (path && !isOutOfReach(path)) files.set(inOwnFolder(path), file);
-  };
-  const begun = new Map<string, { path: string; isHandOver: boolean; call: Omit<Call, 'endedAt'> }>();
-  const calls: Call[] = [];
-  let [toldAt, toldBefore] = [0, 0];
-  let lastCallAt = 0;
-  /** To hand a file over is no look at what the user has done to it. */
-  const rememberHandOver = (path: string) => {
-    if (!files.has(inOwnFolder(path))) remember(path, { since: toldAt });
-  };
-  for (const entry of session.entries) {
+export function listKnownFiles(session: SessionInstance, entries = session.entries): KnownFiles {
+  const files: KnownFiles['files'] = new Map();
+  const handedOver: KnownFiles['handedOver'] = new Set();
+
+  function remember(given = '', isHandOver = false, attachedAt?: number): void {
+    const path = inOwnFolder(session, given);
+    if (path) files.set(path, attachedAt ?? files.get(path));
+    if (path && isHandOver) handedOver.add(path);
+  }
+
+  for (const entry of entries) {
     // What a sub-agent reads, the chat's own agent does not see.
     if (entry.type === 'system' || entry.parent_tool_use_id) continue;
-    if (entry.type === 'assistant') lastCallAt = calls.at(-1)?.endedAt ?? 0;
     const { attachments = [], badges = [] } = (entry.type === 'user' && entry.ostral) || {};
-    const since = timeOf(entry);
-    if (isUserMessage(entry)) [toldAt, toldBefore] = [since, toldAt];
-    for (const { type, rawText } of badges)
-      if (type === 'skill') remember(skillFileOf(session, rawText), { since });
-    for (const { originalPath, modifiedAt } of attachments) remember(originalPath, { since, modifiedAt });
+    for (const { type, rawText } of badges) if (type === 'skill') remember(skillFileOf(session, rawText));
+    for (const { originalPath, modifiedAt } of attachments)
+      remember(originalPath, false, modifiedAt && Math.floor(modifiedAt));
     // The user may have chosen another folder since, with a file of the same name.
     const cwd = (entry.type === 'assistant' && entry.cwd) || engineFolderOf(session);
     for (const block of blocksOf(entry)) {
       if (block.type === 'text' && entry.type === 'assistant')
         for (const path of linkedFilesOf(block.text).map((path) => expandPath(path, cwd)))
-          if (!isForeignPath(path, [cwd])) {
-            handedOver.set(inOwnFolder(path), since);
-            rememberHandOver(path);
-          }
-      if (block.type === 'tool_use' && !WAITING_TOOLS.has(block.name)) {
-        const path = fileOfCall(session, block.name, block.input);
-        const isHandOver = matchesWorkResultToolName(block.name);
-        const call = { toldAt, startedAt: since, input: path ? undefined : block.input };
-        begun.set(block.id, { path, isHandOver, call });
-        if (isHandOver || pathStartsWith(path, getMemoryDir())) handedOver.set(inOwnFolder(path), since);
-      }
-      const ended = block.type === 'tool_result' && begun.get(block.tool_use_id);
-      if (!ended) continue;
-      calls.push({ ...ended.call, endedAt: since });
-      if (block.is_error) continue;
-      lastCallAt = since;
-      if (ended.isHandOver) rememberHandOver(ended.path);
-      else remember(ended.path, { since });
+          if (!isForeignPath(path, [cwd])) remember(path, true);
+      if (block.type !== 'tool_use') continue;
+      const path = fileOfCall(session, block.name, block.input);
+      remember(path, matchesWorkResultToolName(block.name) || pathStartsWith(path, getMemoryDir()));
     }
   }
-  return {
-    files,
-    handedOver,
-    readVersions,
-    calls: calls.filter(({ endedAt }) => endedAt <= lastCallAt),
-    lastCallAt,
-    toldAt: toldBefore,
-  };
+  return { files, handedOver };
+}
+
+export interface KnownFile {
+  path: string;
+  /** Its time and size. Empty where it is gone. */
+  version: string;
+  changedAt: number;
+  bytes: number;
+  /** Whether somebody else has changed it since the agent last had it. */
+  isNews: boolean;
+}
+
+/** As the agent has them now. */
+export function noteFiles(session: SessionInstance, files: readonly KnownFile[]): void {
+  const versions = files.map(({ path, version }) => [path, version]);
+  session.fileVersions = { ...session.fileVersions, ...Object.fromEntries(versions) };
+}
+
+const timeOf = (entry?: SessionEntry) =>
+  entry?.timestamp ? new Date(entry.timestamp).getTime() : Date.now();
+
+/** Where the agent hands over a folder, such as one with a letter to each client, it hands over what it has put there. */
+async function listMadeIn(folder: string, since: number): Promise<string[]> {
+  const names = isOutOfReach(folder) ? [] : await readdir(folder).catch(() => []);
+  const paths = names.filter((name) => !/^[.~]/.test(name)).map((name) => join(folder, name));
+  const times = await Promise.all(paths.map((path) => stat(path).catch(() => undefined)));
+  return paths.filter((_, index) => (times[index]?.mtimeMs ?? 0) >= since);
+}
+
+/** With those of earlier turns, which are noted, but for a fork, and for a chat that an earlier version has left. */
+async function findKnownFiles(session: SessionInstance): Promise<KnownFiles['files']> {
+  const { entries, fileVersions } = session;
+  const turnStart = Math.max(0, entries.findLastIndex(isUserMessage));
+  const { files, handedOver } = listKnownFiles(session, entries.slice(fileVersions ? turnStart : 0));
+  const add = (path: string) => files.set(path, files.get(path));
+  for (const path of Object.keys(fileVersions ?? {})) add(inOwnFolder(session, path));
+  const folders = new Set([...files.keys()].map((path) => dirname(path)));
+  await Promise.all([...folders].map((folder) => findFolder(folder)));
+  for (const path of handedOver) (await listMadeIn(path, timeOf(entries[turnStart]))).forEach(add);
+  return files;
+}
+
+/** As they are now. Those that are new to it, the agent has just had. Those on a disk that does not answer are left out. */
+export async function lookAtKnownFiles(session: SessionInstance): Promise<KnownFile[]> {
+  const known = await findKnownFiles(session);
+  const answeredAt = timeOf(session.entries.findLast(({ type }) => type === 'assistant'));
+
+  async function look([path, attachedAt]: [string, number | undefined]): Promise<KnownFile | undefined> {
+    const stats = isOutOfReach(path) ? undefined : await stat(path).catch(getErrorCode);
+    const had = session.fileVersions?.[path];
+    if (stats === 'ENOENT' && had) return { path, version: '', changedAt: 0, bytes: 0, isNews: true };
+    if (typeof stats !== 'object' || !stats.isFile()) return undefined;
+    // A program that syncs files can round the rest away.
+    const changedAt = Math.floor(stats.mtimeMs);
+    const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${stats.size}`;
+    const isOther = had === undefined ? attachedAt || changedAt > answeredAt : had !== version;
+    const isNews = Boolean(isOther) && changedAt !== attachedAt;
+    return { path, version, changedAt, bytes: stats.size, isNews };
+  }
+  const paths = [...known].filter(([path]) => !OF_PROGRAMS.test(path));
+  const files = (await Promise.all(paths.map(look))).filter((file) => file !== undefined);
+  noteFiles(
+    session,
+    files.filter(({ isNews }) => !isNews),
+  );
+  return files;
 }

@@ -270,7 +270,7 @@ export async function prepareTurn(
   const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
   const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
   if (isFolderLost) reportLostFolder(context, session, folder, request);
-  const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : [];
+  const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : undefined;
   const changedRecords = await findingRecords;
   const formerFolder = request.writtenIn === session.workingDirectory ? undefined : request.writtenIn;
   const endedCards = await findingEndedCards;
@@ -279,7 +279,7 @@ export async function prepareTurn(
     ...turn.contextBlocks,
     ...(await currentTask),
     ...lostFolder,
-    ...changedFiles,
+    ...(changedFiles?.contextBlocks ?? []),
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
     ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt, formerFolder)] : []),
     ...changedCards,
@@ -288,6 +288,7 @@ export async function prepareTurn(
     ...missingServers,
   ];
   const onTold = () => {
+    changedFiles?.onTold();
     changedRecords?.onTold();
     endedCards?.onTold();
   };

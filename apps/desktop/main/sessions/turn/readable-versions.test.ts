@@ -40,7 +40,7 @@ async function startWithLetter(putWorker: (folder: string) => unknown) {
 
 const versionIn = (told: string) => /readable version.*?: \\"(.+?)\\"/.exec(told)?.[1] ?? '';
 
-test('a letter that the user has corrected in Word comes with its words, until the agent has read them', async () => {
+test('a letter that the user has corrected in Word comes with its words once', async () => {
   const { app, letter, save, send } = await startWithLetter((folder) =>
     buildHelperScript('attachment-worker', folder),
   );
@@ -50,12 +50,7 @@ test('a letter that the user has corrected in Word comes with its words, until t
   const corrected = versionIn(await send('Add a date'));
   expect(readFileSync(corrected, 'utf8')).toBe('Dear <del by="Ada">Ms</del><ins by="Ada">Dr</ins>');
   await app.restart();
-  expect(versionIn(await send('Add a place'))).toBe(corrected);
-  app.model.script(toolUse('Read', { file_path: corrected }), 'Done.');
-  await send('Sign it');
-  expect(await send('Thanks')).toBe('');
-  await app.restart();
-  expect(await send('Is it signed?')).toBe('');
+  expect(await send('Add a place')).toBe('');
 
   await save(run('Dear Professor Clarke'));
   expect(readFileSync(versionIn(await send('And now?')), 'utf8')).toBe('Dear Professor Clarke');

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -12,7 +13,7 @@ import { SHOWN_NAME } from '../../attachments/prepare-image';
 import { storeReadableVersion } from '../../attachments/store-attachment';
 import type { RunningBuild } from '../../runtime/runtime-paths';
 import type { SessionInstance } from '../session-instance';
-import { ownFolderOf, placeOfVersion, READABLE_VERSIONS } from './known-files';
+import { ownFolderOf } from './known-files';
 
 /** How long a message waits for them, and the agent for that of a file which it reads. The others are made meanwhile. */
 const PATIENCE_MS = 1000;
@@ -36,13 +37,12 @@ interface Note {
 /** What there is to say of each changed file, until it changes again. */
 const notes = new WeakMap<SessionInstance, Map<string, Note>>();
 
-const versionPath = (session: SessionInstance, { path, changedAt }: ChangedFile) =>
-  join(
-    ownFolderOf(session),
-    READABLE_VERSIONS,
-    placeOfVersion(path, changedAt),
-    `${toStorableFileName(basename(path))}.${getFileType(path) === 'image' ? 'jpg' : 'md'}`,
-  );
+/** In the chat's folder, by the path of the file and its time. */
+function versionPath(session: SessionInstance, { path, changedAt }: ChangedFile): string {
+  const place = createHash('sha256').update(path).digest('hex').slice(0, 8);
+  const name = `${toStorableFileName(basename(path))}.${getFileType(path) === 'image' ? 'jpg' : 'md'}`;
+  return join(ownFolderOf(session), '.readable-versions', place, `${Math.floor(changedAt)}`, name);
+}
 
 async function makeVersion(app: RunningBuild, session: SessionInstance, file: ChangedFile): Promise<string> {
   const type = getFileType(file.path);

@@ -33,7 +33,7 @@ import { openPrompt, removePendingUserActionRequestAndBroadcast } from '../promp
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { sessionTelemetryAttributes, turnIdAttributes } from '../telemetry/session-attributes';
-import { fileGuardOf } from './former-versions';
+import { guardFiles } from './former-versions';
 import { describeReadableVersion, READER_PATIENCE_MS } from './readable-versions';
 
 interface AgentRequest {
@@ -117,7 +117,7 @@ function buildAgentInput(
     takePdfPages: (bytes, range) =>
       runInAttachmentWorker(services.build, 'takePdfPages', { bytes, name: '', range }),
     giveOwnName: async (path) => giveOwnName(await realpath(path)),
-    fileGuard: fileGuardOf(context, session),
+    fileGuard: guardFiles(session),
     ...createBrowserRuntimeCallbacks(context, session),
     ...createSessionRuntimeHostCallbacks(session, {
       presentWorkflowCards: (target, cards) => events.presentWorkflowCards(target, cards),

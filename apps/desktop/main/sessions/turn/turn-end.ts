@@ -20,7 +20,7 @@ import type { SessionInstance } from '../session-instance';
 import { keepTableFiles } from '../table-rows';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
-import { noteKnownFiles } from './changed-files';
+import { lookAtKnownFiles } from './known-files';
 import type { TerminalReason } from './terminal-state';
 import { clearStreamingText } from './turn-start';
 
@@ -181,12 +181,10 @@ export async function onProcessingStopped(
   // Tidying that fails must not strand the queue.
   const logFailure = (error: unknown) =>
     log.warn(`Failed to tidy up after a turn of session ${session.id}:`, error);
+  // For the next message, which tells what has changed since.
+  await lookAtKnownFiles(session).catch(logFailure);
   await services.chromeBroker?.releaseSessionChrome(session.id).catch(logFailure);
-  if (reason === 'complete') {
-    await confirmCompletedTurn(context, session).catch(logFailure);
-    // Only now does each row have its time.
-    noteKnownFiles(session).catch(logFailure);
-  }
+  if (reason === 'complete') await confirmCompletedTurn(context, session).catch(logFailure);
   keepHandedOverFiles(context, session).catch(logFailure);
   if (session.isArchived || !context.sessions.has(session.id)) {
     session.isQueueMoving = false;

@@ -10,7 +10,6 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { sleep } from '@ostral/core/async/delay';
@@ -708,7 +707,7 @@ test('a chat goes on with its files after its own folder was renamed', async () 
   expect(app.model.turns.at(-1)?.raw).not.toContain('was gone when this message came');
 });
 
-test('the agent hears of each file that it has read and the user has corrected since, until it reads it again', async () => {
+test('the agent hears once of each file that it has read and the user has corrected since', async () => {
   const app = await startSessionManager();
   const session = await app.create(NAMED);
   const terms = join(getMemoryDir(), '用語集.md');
@@ -732,20 +731,15 @@ test('the agent hears of each file that it has read and the user has corrected s
   await app.restart();
   expect(await notesOf('Chapter 3')).toBe(1);
   expect(app.model.turns.at(-1)?.raw).toMatch(/changed these files[^.]*用語集\.md/);
-  app.model.script(read, 'Translated.');
-  expect(await notesOf('Chapter 4')).toBe(2);
+  expect(await notesOf('Chapter 4')).toBe(1);
+
+  // A copy keeps its time, as that of a version from before the agent's.
+  writeFileSync(terms, 'valve = 弁座\n');
+  utimesSync(terms, 1_700_000_000, 1_700_000_000);
   expect(await notesOf('Chapter 5')).toBe(2);
 
-  // A copy keeps its time, as that of a version from before the agent's. What that knows is noted just after its turn.
-  let copiedAt = 1_700_000_000;
-  await eventually(async () => {
-    writeFileSync(terms, 'valve = 弁座\n');
-    utimesSync(terms, ++copiedAt, copiedAt);
-    expect(await notesOf('Chapter 6')).toBe(3);
-  });
-
   rmSync(terms);
-  await notesOf('Chapter 7');
+  await notesOf('Chapter 6');
   expect(app.model.turns.at(-1)?.raw).toMatch(/no longer where they were: [^.]*用語集\.md/);
 });
 
@@ -812,7 +806,7 @@ test('the agent hears of what the user has corrected, or filed away, while it we
   expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files[^.]*Signed\.md/);
 });
 
-test('the agent hears nothing of what it has changed itself, or looked at since it was told', async () => {
+test('the agent hears nothing of what it has changed itself, or was told before', async () => {
   const app = await startSessionManager();
   const folder = tempDir();
   const session = await app.create({ ...NAMED, workingDirectory: folder });
@@ -847,19 +841,11 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   await fileClockPasses();
   writeFileSync(letter, 'Hello Ada');
   expect(await hears('I have changed it', `Thanks, [it](${letter}) is better.`)).toBe(true);
-  expect(await hears('Is it right?', toolUse('Bash', { command: `cat "${letter}"` }), 'Yes.')).toBe(true);
-  expect(await hears('Good')).toBe(false);
+  expect(await hears('Is it right?')).toBe(false);
 
-  // What others put beside its files it hears once.
+  // What others put beside its files it has never had.
   writeFileSync(join(folder, 'Invoice.md'), '90');
-  expect([await hears('It is there'), await hears('Good')]).toEqual([true, false]);
-
-  // A formatter does not say which files it will change, so the user may have done it meanwhile.
-  const format = toolUse('Bash', {
-    command: `cd "${folder}" && for each in *; do echo >> "$each"; done`,
-  });
-  expect(await hears('Tidy up', format)).toBe(false);
-  expect([await hears('Done?'), await hears('Good')]).toEqual([true, false]);
+  expect(await hears('Good')).toBe(false);
 
   const rename = toolUse('Bash', { command: `mv "${letter}" "${join(folder, 'Sent.md')}"` });
   await hears('It is sent', rename, `[Letter.md](${letter}) has a new name.`);
@@ -867,14 +853,13 @@ test('the agent hears nothing of what it has changed itself, or looked at since 
   expect(app.model.turns.at(-1)!.raw).not.toContain('no longer where they were');
 });
 
-test('the agent hears of changes in what a search, a script or a skill has shown it, and not of files beside that', async () => {
+test('the agent hears of changes in what it has read, or a skill has shown it, and not of files beside that', async () => {
   const app = await startSessionManager();
   const session = await app.create(NAMED);
-  const [office, documents] = [tempDir(), join(homedir(), 'Documents')];
+  const office = tempDir();
   const skills = join(app.workspace.rootPath, 'skills');
   const shown = [
     join(office, 'Our clients.md'),
-    join(documents, 'prices.csv'),
     join(skills, 'bills', 'SKILL.md'),
     join(skills, 'letters', 'SKILL.md'),
   ];
@@ -885,10 +870,8 @@ test('the agent hears of changes in what a search, a script or a skill has shown
     }
   };
   put('Anna: 200');
-  const script = "require('fs').readFileSync(require('os').homedir() + '/Documents/prices.csv', 'utf8')";
   app.model.script(
-    toolUse('Grep', { pattern: 'Anna', path: shown[0] }),
-    toolUse('Bash', { command: `node -p "${script}"` }),
+    toolUse('Read', { file_path: shown[0] }),
     toolUse('Skill', { skill: 'bills' }),
     'She pays 200.',
   );

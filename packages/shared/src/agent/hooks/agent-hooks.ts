@@ -20,8 +20,8 @@ import { KnownFiles } from './known-files';
 import { type OffloadResult, offloadLargeToolResult } from './large-tool-results';
 import { type PreToolUseContext, runPreToolUseHook } from './pre-tool-use';
 
-/** The others write into none of the user's documents. Some last as long as the user works on one. */
-const WRITING_TOOLS = `^(?:Bash|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!(?:save_to_crm|transform_data)$)|chrome-browser__).+)$`;
+/** The others read or write none of the user's documents. Some last as long as the user works on one. */
+const DOCUMENT_TOOLS = `^(?:Bash|Read|Write|Edit|NotebookEdit|${MCP_QUALIFIED_TOOL_PREFIX}(?!session__(?!(?:save_to_crm|transform_data)$)|chrome-browser__).+)$`;
 
 interface HookContext extends PreToolUseContext {
   /** What the latest message told the agent beside the user's words, such as the working directory and the accounts. */
@@ -154,33 +154,19 @@ export function buildAgentHooks(
       ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
     };
   };
-  /**
-   * The agent need not call a tool itself once a command in the background has ended, or an agent that works for it. It does not hear
-   * of this with its prompt: the engine forgets one that is stopped while a hook looks at it.
-   */
-  const tellOfNews: HookCallback = async (input) => {
-    const { hook_event_name: hookEventName } = input;
-    if (hookEventName !== 'Stop') return { continue: true };
-    const additionalContext = await fileGuard?.beforeEnd();
-    return {
-      continue: true,
-      ...(additionalContext && { hookSpecificOutput: { hookEventName, additionalContext } }),
-    };
-  };
   const everyCall = [{ hooks: [hook] }];
   return {
     // Apart, since a call goes ahead when a hook fails: that must not cost the refusals.
-    PreToolUse: [...everyCall, { matcher: WRITING_TOOLS, hooks: [keepFiles] }],
+    PreToolUse: [...everyCall, { matcher: DOCUMENT_TOOLS, hooks: [keepFiles] }],
     // The engine's own tools limit their output themselves. Long pages of the managed browser are left to the engine, which
     // saves them: a summary would cost money at each click, and the agent would copy ids of elements from it.
     PostToolUse: [
       { matcher: `^(?!${CHROME_TOOL_PREFIX})${MCP_QUALIFIED_TOOL_PREFIX}.*`, hooks: [hook] },
       { matcher: KnownFiles.matcher, hooks: [noteFile] },
-      { matcher: WRITING_TOOLS, hooks: [tellOfLosses] },
+      { matcher: DOCUMENT_TOOLS, hooks: [tellOfLosses] },
     ],
-    PostToolUseFailure: [{ matcher: WRITING_TOOLS, hooks: [tellOfLosses] }],
+    PostToolUseFailure: [{ matcher: DOCUMENT_TOOLS, hooks: [tellOfLosses] }],
     PostToolBatch: everyCall,
-    Stop: [{ hooks: [tellOfNews] }],
     SubagentStart: [{ hooks: [hook, ...tellSubAgents] }],
     SubagentStop: everyCall,
     SessionStart: [{ matcher: 'compact', hooks: [hook, ...tellSubAgents] }],
