@@ -292,11 +292,11 @@ test('numbers, ticks and headings that are selected in a reply reach another doc
   const [html, text] = await copyBetween('Meter', 'Goodbye');
   expect(await afterEvent).toBe(drawn);
   expect(html).toMatch(
-    /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li><li[^>]*>Plan<.*<li[^>]*><strong[^>]*>☑ Walls<.*<li[^>]*>☐ Cellar .*<del.*<th[^>]*>Cost<\/th>/s,
+    /<ol[^>]* start="2"[^>]*><li[^>]*>Meter<\/li>\s*<li[^>]*>Plan<.*<li[^>]*>\s*<strong[^>]*>☑ Walls<.*<li[^>]*>\s*☐ Cellar .*<del.*<th[^>]*>Cost<\/th>/s,
   );
   expect(text).toMatch(/^Meter\n3. Plan\n.*☑ Walls\n☐ Cellar ~~or attic~~\nCost\nHeating/s);
   const [line, words] = await copyBetween('2.\u00a0', 'Meter');
-  expect(line).toMatch(/^<span[^>]*>2\.&nbsp;<\/span><span[^>]*>Meter<\/span>$/);
+  expect(line).toMatch(/^<span[^>]*>2\.&nbsp;<\/span>Meter$/);
   expect(line).not.toMatch(/margin[^;]*: -/);
   expect(words).toBe('2. Meter');
   expect((await copyBetween('Walls', 'Walls'))[1]).toBe('Walls');
@@ -617,7 +617,7 @@ test('all is the conversation or the document that is open, and what is copied o
   for (const _press of ['first', 'second']) {
     await page.evaluate(() => navigator.clipboard.writeText(''));
     await page.keyboard.press('ControlOrMeta+c');
-    await expect.poll(copied).toEqual([' \t1000', ...cells.slice(1)]);
+    await expect.poll(copied).toEqual(['\t1000', ...cells.slice(1)]);
   }
   // Which is what a workbook takes.
   const firstRow = await page.evaluate(async () => {

@@ -5,6 +5,7 @@ import type { IntegrationListItem } from '@ostral/core/integrations/integration'
 import { ActionCardId, AttachmentId } from '@ostral/ids/kinds';
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type { Editor } from '@tiptap/core';
+import { Node as DocumentNode } from '@tiptap/pm/model';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { EscapeInterruptProvider } from '../composer/escape-interrupt';
 import { FreeformInput } from '../composer/freeform-input';
@@ -252,7 +253,7 @@ test('a card is dismissed with the last words that were typed in it, which the a
 });
 
 test('the text of a dismissed mail is copied with the lines and signs that the mail had', async () => {
-  const message = 'Size: 2*3*4\nBest regards,\nBo';
+  const message = 'Size: 2*3 m\nBest regards,\nBo';
   const mail = card('', { kind: 'gmail_send', params: { ...REPLY, message } });
   const { release } = showTray(mail);
   render(<AppToaster theme="light" />);
@@ -270,7 +271,7 @@ test('the text of a dismissed mail is copied with the lines and signs that the m
   fireEvent.click(await screen.findByRole('button', { name: 'Copy text' }));
   expect(copied).toHaveLength(1);
   expect(copied[0]?.['text/plain']).toBe(message);
-  expect(await copied[0]?.['text/html']).toMatch(/Size: 2\*3\*4<br>\s*Best regards,<br>\s*Bo/);
+  expect(await copied[0]?.['text/html']).toMatch(/Size: 2\*3 m<br>\s*Best regards,<br>\s*Bo/);
 });
 
 test('a press on a pill that has just come or moved under the pointer dismisses nothing', async () => {
@@ -674,11 +675,25 @@ test.each<[string, Partial<ActionCard>]>([
   await waitFor(() => expect(screen.getByRole('region', { name: / card$/ }).textContent).toContain(text));
 });
 
+type MailField = HTMLElement & { editor: Editor };
+
+/** All that show it. */
+const findMails = (message: string) =>
+  waitFor(() => {
+    const mails = screen.getAllByRole<MailField>('textbox').filter(({ editor }) => editor);
+    expect(mails.map(({ textContent }) => textContent)).toEqual(mails.map(() => message));
+    return mails;
+  });
+
+const typeAtEnd = ({ editor }: MailField, words: string) =>
+  act(() => void editor.commands.insertContentAt(editor.state.doc.content.size - 1, words));
+
 test('a mail with words that the editor would not draw is shown as it was written', async () => {
   const message = '[](https://a.example) 1234';
   const { runs } = showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
   shortcut();
-  fireEvent.change(await screen.findByDisplayValue(/1234/), { target: { value: `${message}!` } });
+  const [mail] = await findMails(message);
+  if (mail) typeAtEnd(mail, '!');
   await waitFor(() => expect(button('Send').disabled).toBe(false));
   now += 1000;
   fireEvent.click(button('Send'));
@@ -686,14 +701,13 @@ test('a mail with words that the editor would not draw is shown as it was writte
 });
 
 test('what is typed into a mail stands in each place that shows it', async () => {
-  const message = '[](https://a.example) 1234';
   installMainProcess();
-  list(card('', { kind: 'gmail_send', params: { ...REPLY, message } }));
+  list(card('', { kind: 'gmail_send', params: { ...REPLY, message: '1234' } }));
   const place = <ReviewQueueSection workspaceId="w" tasks={[]} />;
   render([<div key="row">{place}</div>, <div key="queue">{place}</div>]);
-  const [typed] = await screen.findAllByDisplayValue(/1234/);
-  if (typed) fireEvent.change(typed, { target: { value: `${message}!` } });
-  const shown = await screen.findAllByDisplayValue(/1234!/);
+  const [typed] = await findMails('1234');
+  if (typed) typeAtEnd(typed, '!');
+  const shown = await findMails('1234!');
   expect(shown).toHaveLength(2);
   expect(shown[0]).toBe(typed);
 
@@ -702,7 +716,7 @@ test('what is typed into a mail stands in each place that shows it', async () =>
     const [toggle] = screen.getAllByRole('button', { name: /^Gmail/, expanded });
     if (toggle) fireEvent.click(toggle);
   }
-  expect(await screen.findAllByDisplayValue(/1234!/)).toHaveLength(2);
+  expect(await findMails('1234!')).toHaveLength(2);
 });
 
 test('a user who is in a mail stays beside the same words when the agent writes it anew', async () => {
@@ -731,7 +745,11 @@ test('a user who is in a mail stays beside the same words when the agent writes 
 });
 
 test('a mail whose text cannot be shown cannot be sent', async () => {
-  showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message: `${'>'.repeat(9999)} unseen` } }));
+  vi.spyOn(DocumentNode, 'fromJSON').mockImplementation(() => {
+    throw new Error('Unknown');
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  showTray(card('', { kind: 'gmail_send', params: { ...REPLY, message: 'unseen' } }));
   shortcut();
   expect(await screen.findByText('The editor ran into a problem')).toBeTruthy();
   expect(button('Send').disabled).toBe(true);

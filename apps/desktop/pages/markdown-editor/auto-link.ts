@@ -1,4 +1,3 @@
-import { ADDRESS_END } from '@ostral/core/markdown/whole-addresses';
 import { Extension, type Mark } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
@@ -6,13 +5,9 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { isMac } from '../platform/is-mac';
 import { openLink } from '../platform/open-link';
 
-const SIGN = String.raw`(?!${ADDRESS_END})[^\s<>\(\)]`;
 /** Brackets belong to a web address in pairs, as in "…/wiki/Bruch_(Mathematik)". */
-const IN_BRACKETS = String.raw`\((?:${SIGN})*\)`;
-const ADDRESS = new RegExp(
-  String.raw`(?<web>(?:https?://|\bwww\.)(?:${SIGN}|${IN_BRACKETS})*(?:${SIGN}(?<![.,;:!?'"])|${IN_BRACKETS}))|[\w.+\-]+@[a-z\d\-]+(?:\.[a-z\d\-]+)*\.[a-z\d]+`,
-  'giv',
-);
+const ADDRESS =
+  /(?<web>(?:https?:\/\/|\bwww\.)(?:[^\s<>()]|\([^\s<>()]*\))*(?:[^\s<>()](?<![.,;:!?'"])|\([^\s<>()]*\)))|[\w.+-]+@[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z\d]+/gi;
 
 function leadTo(address: string, isWeb: boolean): string {
   if (!isWeb) return `mailto:${address}`;
@@ -76,10 +71,10 @@ export const AutoLink = Extension.create({
 });
 
 /** What is drawn as a link by itself, unlike the name of a file or a site. */
-export const IS_ADDRESS = /^(?:https?:\/\/|www\.)|@/i;
+const IS_ADDRESS = /^(?:https?:\/\/|www\.)|@/i;
 
 /** Whether a link's text is its address. The browser copies "www.a.example" with a stroke at its end. */
-const isBare = (text: string, href: string) =>
+export const isBare = (text: string, href: string) =>
   IS_ADDRESS.test(text) &&
   [text, `mailto:${text}`, `http://${text}`].some((address) => address === href || `${address}/` === href);
 
@@ -95,10 +90,5 @@ export const withBareLinksAsText = (link: Mark) =>
         },
         ...(this.parent?.() ?? []),
       ];
-    },
-    parseMarkdown(token, helpers) {
-      const words = helpers.parseInline(token.tokens ?? []);
-      const text = words.map((word) => word.text).join('');
-      return isBare(text, token.href ?? '') && !token.title ? words : (this.parent?.(token, helpers) ?? []);
     },
   });

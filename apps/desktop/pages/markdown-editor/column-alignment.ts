@@ -1,18 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
 import { Plugin, type Transaction } from '@tiptap/pm/state';
 
-/** Below the headings, they say where the words of a column stand. */
-const DASHES = { left: ':--', center: ':-:', right: '--:' };
-
-export type Alignment = keyof typeof DASHES | null;
-
-export function readAlignment(dashes: string): Alignment {
-  const isLeft = dashes.startsWith(':');
-  if (dashes.endsWith(':')) return isLeft ? 'center' : 'right';
-  return isLeft ? 'left' : null;
-}
-
-export const writeAlignment = (alignment: Alignment = null) => (alignment ? DASHES[alignment] : '---');
+type Alignment = 'left' | 'center' | 'right' | null;
 
 /** Where half of the cells stand or more. Some programs write "left" for all that has no place of its own. */
 function findAlignment(cells: Node[]): Alignment {

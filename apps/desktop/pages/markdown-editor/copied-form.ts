@@ -4,6 +4,7 @@ import { type EditorState, Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { boxSign, findWords } from '../rich-content/markdown/box-signs';
 import { keepTexts } from '../rich-content/table/copied-cells';
+import { numbersOf } from './document-tree';
 import { linkTargetOf } from './link-targets';
 
 /** The lines that are copied keep the numbers that they have in their lists. */
@@ -13,7 +14,8 @@ function withOwnNumbers(slice: Slice, { state }: EditorView): Slice {
     const first = content.firstChild;
     if (!first || depth > $from.depth || first.type !== $from.node(depth).type) return content;
     const { attrs, type, marks } = first;
-    const start = type.name === 'orderedList' ? { start: attrs.start + $from.index(depth) } : {};
+    const start =
+      type.name === 'orderedList' ? { start: numbersOf($from.node(depth))[$from.index(depth)] } : {};
     const copy = type.create({ ...attrs, ...start }, numberFirst(first.content, depth + 1), marks);
     return content.replaceChild(0, copy);
   }
@@ -25,7 +27,7 @@ function numberOfLine({ selection: { $from, $to } }: EditorState): string {
   const list = $from.node(-2);
   const isNumbered = list?.type.name === 'orderedList' && $from.index(-1) === 0;
   const isWhole = $from.pos === $from.start() && $to.pos === $from.end();
-  return isNumbered && isWhole ? `${list.attrs.start + $from.index(-2)}. ` : '';
+  return isNumbered && isWhole ? `${numbersOf(list)[$from.index(-2)]}. ` : '';
 }
 
 class OwnSerializer extends DOMSerializer {
@@ -66,7 +68,7 @@ function writeWords(block: Node): string {
 function markOf(block: Node, index: number, list?: Node): string {
   if (block.type.name === 'taskItem') return boxSign(block.attrs.checked);
   if (block.type.name !== 'listItem') return '';
-  return list?.type.name === 'orderedList' ? `${list.attrs.start + index}. ` : '- ';
+  return list?.type.name === 'orderedList' ? `${numbersOf(list)[index]}. ` : '- ';
 }
 
 const SEPARATORS: Record<string, string> = { tableRow: '\t', table: '\n', listItem: '\n', taskItem: '\n' };

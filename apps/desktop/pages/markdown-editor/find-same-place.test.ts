@@ -1,10 +1,12 @@
 import { Editor } from '@tiptap/core';
 import { expect, onTestFinished, test } from 'vitest';
+import { readDocument } from './document-tree';
 import { createEditorExtensions } from './editor-extensions';
 import { findSamePlace } from './find-same-place';
+import { MarkdownExporter } from './markdown-exporter';
 
 function load(content: string): Editor {
-  const editor = new Editor({ extensions: createEditorExtensions(''), content, contentType: 'markdown' });
+  const editor = new Editor({ extensions: createEditorExtensions(''), content: readDocument(content) });
   onTestFinished(() => editor.destroy());
   return editor;
 }
@@ -27,6 +29,7 @@ test.each([
   const after = load(revised);
   const selection = findSamePlace(before.state, after.state.doc);
   after.view.dispatch(after.state.tr.setSelection(selection).insertText('0.15'));
-  expect(after.getMarkdown()).toMatch(/\| German \| 0\.15 +\|/);
-  expect(after.getMarkdown()).toMatch(/\| Dutch +\| 0\.14 +\|/);
+  const saved = new MarkdownExporter('').export(after);
+  expect(saved).toMatch(/\| German \| 0\.15 +\|/);
+  expect(saved).toMatch(/\| Dutch +\| 0\.14 +\|/);
 });

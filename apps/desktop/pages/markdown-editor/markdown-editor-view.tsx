@@ -1,4 +1,3 @@
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { EditorContent, useEditor } from '@tiptap/react';
 import {
   type KeyboardEvent,
@@ -9,25 +8,23 @@ import {
   useRef,
   useState,
 } from 'react';
-import { cn } from '../ui/cn';
 import { heldRevision } from '../ui/double-press';
 import { ownsEscape } from '../ui/owns-escape';
-import { SteadyTextarea } from '../ui/steady-textarea';
 import { useLatest } from '../ui/use-latest';
+import { readDocument } from './document-tree';
 import { createEditorExtensions } from './editor-extensions';
 import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
-import { showsAllWords } from './shows-all-words';
 import { type Outdated, outdate, takeOverText } from './take-over-text';
 
 export interface MarkdownEditorProps {
   /** Read once for each version. */
-  content: string | (() => string);
+  content: string;
   /** With another one, the text was changed elsewhere. */
   version: number;
   /** The whole document after each change of the user's. */
   onChange?: (markdown: string) => void;
-  /** Called for each version. Never for a document that the editor cannot show. */
+  /** Called for each version. */
   onShown?: () => void;
   placeholder?: string;
   /** Below the text stands where its links lead. */
@@ -35,7 +32,6 @@ export interface MarkdownEditorProps {
   className?: string;
 }
 
-/** A document that cannot be drawn whole is edited as plain text. */
 export function MarkdownEditorView({
   content,
   version,
@@ -45,16 +41,20 @@ export function MarkdownEditorView({
   showsLinkTargets = false,
   className,
 }: MarkdownEditorProps) {
-  const read = () => ({ version, text: typeof content === 'string' ? content : content() });
-  const [first] = useState(read);
+  const [first] = useState({ version, text: content });
   const [written, setWritten] = useState(first);
-  if (written.version !== version) setWritten(read());
+  if (written.version !== version) setWritten({ version, text: content });
   /** What is shown while another text waits until the user has finished the word that they compose, as in Japanese. */
   const outdated = useRef<Outdated>(undefined);
   const exporter = useMemo(() => new MarkdownExporter(written.text), [written]);
   const [options] = useState(() => ({
     extensions: createEditorExtensions(placeholder),
-    content: inStandardMarkdown(first.text),
+    content: readDocument(first.text),
+    // Otherwise, the library would show an empty text in place of one that it cannot take.
+    enableContentCheck: true,
+    onContentError({ error }: { error: Error }) {
+      throw error;
+    },
     editorProps: {
       attributes: {
         class: 'markdown-content markdown-editor',
@@ -66,7 +66,6 @@ export function MarkdownEditorView({
   }));
   const editor = useEditor({
     ...options,
-    contentType: 'markdown',
     onTransaction({ transaction, appendedTransactions }) {
       for (const { mapping } of [transaction, ...appendedTransactions])
         outdated.current?.mapping.appendMapping(mapping);
@@ -75,21 +74,15 @@ export function MarkdownEditorView({
       if (!outdated.current) onChange?.(exporter.export(editor));
     },
   });
-  const [isPlain, setIsPlain] = useState(() => !showsAllWords(editor.state.doc, first.text));
-  const [typed, setTyped] = useState({ over: first, text: first.text });
-  const plain = useRef<HTMLTextAreaElement>(null);
   const end = useRef<HTMLSpanElement>(null);
-  const hadFocus = useRef(false);
 
   const reportShown = useLatest(onShown);
   useEffect(() => {
     if (!editor.isDestroyed) reportShown.current?.();
   }, [editor, reportShown]);
   const showWritten = useCallback(() => {
-    hadFocus.current = (plain.current ?? editor.view.dom).contains(document.activeElement);
-    const doc = takeOverText(editor, inStandardMarkdown(written.text), outdated.current);
+    takeOverText(editor, written.text, outdated.current);
     outdated.current = undefined;
-    setIsPlain(!showsAllWords(doc, written.text));
     reportShown.current?.();
   }, [editor, written, reportShown]);
   useLayoutEffect(() => {
@@ -98,10 +91,6 @@ export function MarkdownEditorView({
     if (editor.view.composing) outdated.current ??= outdate(editor.state.doc);
     else showWritten();
   }, [editor, first, written, showWritten]);
-  // What the user types next belongs here. Left alone, the focus would go to the chat, and half a sentence with it.
-  useLayoutEffect(() => {
-    if (hadFocus.current) (isPlain ? plain.current : editor.view)?.focus();
-  }, [editor, isPlain]);
 
   function finishWord(): void {
     if (!outdated.current) return;
@@ -116,37 +105,19 @@ export function MarkdownEditorView({
     if (isTab || (key === 'Escape' && !nativeEvent.isComposing)) end.current?.focus();
   }
 
-  const own = { ...ownsEscape, onKeyDown: leaveByKey };
   return (
     <>
-      {isPlain ? (
-        <SteadyTextarea
-          {...own}
-          ref={plain}
-          aria-label={placeholder}
-          placeholder={placeholder}
-          className={cn(
-            'field-sizing-content block min-h-25 w-full resize-none bg-transparent outline-none',
-            className,
-          )}
-          value={typed.over === written ? typed.text : written.text}
-          onChange={({ target }) => {
-            setTyped({ over: written, text: target.value });
-            onChange?.(target.value);
-          }}
-        />
-      ) : (
-        <EditorContent
-          {...own}
-          editor={editor}
-          className={className}
-          onCompositionEnd={finishWord}
-          // Not every click that ends a word is announced as its end.
-          onMouseDownCapture={finishWord}
-        />
-      )}
+      <EditorContent
+        {...ownsEscape}
+        onKeyDown={leaveByKey}
+        editor={editor}
+        className={className}
+        onCompositionEnd={finishWord}
+        // Not every click that ends a word is announced as its end.
+        onMouseDownCapture={finishWord}
+      />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
-      {showsLinkTargets && !isPlain && <LinkTargets editor={editor} />}
+      {showsLinkTargets && <LinkTargets editor={editor} />}
     </>
   );
 }

@@ -1,12 +1,4 @@
-import {
-  type Editor,
-  findParentNode,
-  type JSONContent,
-  type MarkdownLexerConfiguration,
-  type MarkdownParseHelpers,
-  type MarkdownRendererHelpers,
-  type MarkdownToken,
-} from '@tiptap/core';
+import { type Editor, findParentNode } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow, TableView } from '@tiptap/extension-table';
 import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state';
@@ -19,67 +11,7 @@ import {
   TableMap,
 } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
-import { type Alignment, alignColumns, readAlignment, writeAlignment } from './column-alignment';
-
-const TABLE =
-  /^[ \t]*\|.+\|[ \t]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+\|?[ \t]*(?:\n\|.*)*(?:\n|$)/;
-
-function cellsOf(line: string): string[] {
-  return line
-    .trim()
-    .replace(/^\||(?<!\\)\|$/g, '')
-    .split(/(?<!\\)\|/)
-    .map((cell) => cell.trim().replaceAll('\\|', '|'));
-}
-
-/** Each row has as many cells as the header. The last takes what a row has too much. */
-function readCells(source: string, { inlineTokens }: MarkdownLexerConfiguration): MarkdownToken[][][] {
-  const [header = [], , ...body] = source.trim().split('\n').map(cellsOf);
-  const last = header.length - 1;
-  return [header, ...body].map((cells) =>
-    [...header.keys()].map((column) =>
-      inlineTokens((column === last ? cells.slice(last).join(' | ') : cells[column]) ?? ''),
-    ),
-  );
-}
-
-function importTable(
-  { raw = '', cells: rows }: MarkdownToken,
-  { parseInline }: MarkdownParseHelpers,
-): JSONContent {
-  const [, dashes = ''] = raw.trim().split('\n');
-  const alignments = cellsOf(dashes).map(readAlignment);
-  return {
-    type: 'table',
-    attrs: { alignments },
-    content: rows.map((cells: MarkdownToken[][], index: number) => ({
-      type: 'tableRow',
-      content: cells.map((tokens, column) => ({
-        type: index === 0 ? 'tableHeader' : 'tableCell',
-        attrs: { align: alignments[column] },
-        content: [{ type: 'paragraph', content: parseInline(tokens) }],
-      })),
-    })),
-  };
-}
-
-function exportTable(
-  { attrs, content: rows = [] }: JSONContent,
-  { renderChildren }: MarkdownRendererHelpers,
-): string {
-  const [header, ...body] = rows.flatMap(({ attrs, content: cells = [] }) => {
-    const texts = cells.map((cell) =>
-      renderChildren(cell.content ?? [])
-        .trim()
-        .replaceAll('|', '\\|'),
-    );
-    return attrs?.isOffered && !texts.some(Boolean) ? [] : [texts];
-  });
-  if (!header) return '';
-  const alignments: Alignment[] = attrs?.alignments ?? [];
-  const dashes = header.map((_heading, column) => writeAlignment(alignments[column]));
-  return [header, dashes, ...body].map((cells) => `| ${cells.join(' | ')} |`).join('\n');
-}
+import { alignColumns } from './column-alignment';
 
 /** The words of any blocks, as they can stand in a cell. */
 function inOneLine(content: Fragment, schema: Schema): Fragment {
@@ -209,6 +141,12 @@ const isEmptyCell = (cell: Node) => !cell.firstChild?.childCount;
 
 export const isEmptyRow = (row: Node) => row.children.every(isEmptyCell);
 
+/** As it is written. */
+export function withoutOfferedRows(block: Node): Node {
+  const rows = block.children.filter((row) => !row.attrs.isOffered || !isEmptyRow(row));
+  return rows.length < block.childCount ? block.copy(Fragment.fromArray(rows)) : block;
+}
+
 /** Pasted cells replace what is selected, and fill empty cells beside and below it. Rows are added for all that find none. */
 function makeRoom(state: EditorState, { width, height }: { width: number; height: number }): Transaction {
   const { selection, schema, tr } = state;
@@ -323,19 +261,4 @@ export const MarkdownTable = Table.extend({
       Backspace: (props) => removeEmptyRow(props.editor, 'above') || (keys?.Backspace?.(props) ?? false),
     };
   },
-  markdownTokenizer: {
-    name: 'table',
-    level: 'block',
-    start: () => -1,
-    tokenize(source, _tokens, lexer) {
-      const raw = TABLE.exec(source)?.[0];
-      return raw === undefined ? undefined : { type: 'table', raw, cells: readCells(raw, lexer) };
-    },
-  },
-  // The parser also takes looser shapes for tables, such as one column. Those stay text.
-  parseMarkdown: (token, helpers) =>
-    token.cells
-      ? importTable(token, helpers)
-      : { type: 'paragraph', content: [{ type: 'text', text: (token.raw ?? '').trim() }] },
-  renderMarkdown: exportTable,
 }).configure({ renderWrapper: true, View: EditableTableView, HTMLAttributes: { dir: 'auto' } });

@@ -65,7 +65,7 @@ test.each([
  <li class=MsoNormal style='mso-list:l0 level1 lfo1'>Coach</li>
  <ol style='margin-top:0cm' start=2 type=a>
   <li class=MsoNormal style='mso-list:l0 level2 lfo1'>at 8<o:p></o:p></li><li>at 9</li><ul><li>sharp</li></ul></ol><li>Bus</li></ol><ol><li style="list-style-type:upper-roman"><p>Ada</p><ul><li>x</li></ul></li></ol>`,
-    '| Bring | • cap • hat |\n| --- | --- |\n\n1. Coach  \nb. at 8  \nc. at 9\n   - sharp\n2. Bus\n\nI. Ada\n\n- x',
+    '| Bring | • cap • hat |\n| --- | --- |\n\n1. Coach  \n   b. at 8  \n   c. at 9\n   - sharp\n2. Bus\n\nI. Ada\n\n- x',
   ],
 ])('a list from Word has %s', (_, html, markdown) => {
   expect(paste(html)).toBe(markdown);
@@ -194,11 +194,11 @@ p.MsoNormal {mso-style-parent:""; margin-top:0cm; margin-bottom:8.0pt;} --></sty
   expect(paste(html)).toBe('Ada  \nLane 3\n\nDear Ada,');
 });
 
-test('a note keeps what it strikes out and its tabs', () => {
+test('a note keeps what it strikes out and the tabs between its words', () => {
   const html = `<style>p {margin: 0} span.s1 {text-decoration: line-through} span.Apple-tab-span {white-space: pre}</style>
 <p class="p1">Rent: <span class="s1">812 €</span> 826 €<span class="Apple-tab-span">\t</span>paid</p>
 <p class="p1"><span class="Apple-tab-span">\t</span>Water</p>`;
-  expect(paste(html)).toBe('Rent: ~~812 €~~ 826 €\tpaid  \n\tWater');
+  expect(paste(html)).toBe('Rent: ~~812 €~~ 826 €\tpaid  \nWater');
 });
 
 test('addresses side by side stay apart, and hidden words begin no line', () => {

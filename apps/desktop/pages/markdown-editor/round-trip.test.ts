@@ -1,7 +1,7 @@
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Editor, type JSONContent } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { expect, onTestFinished, test } from 'vitest';
+import { readDocument } from './document-tree';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 
@@ -69,13 +69,13 @@ function linesOf(doc: Node): string[] {
 test('what is written in the editor reads the same after it was saved and opened again, twice', () => {
   const editor = new Editor({ extensions: createEditorExtensions('') });
   onTestFinished(() => editor.destroy());
-  const { schema, storage } = editor;
+  const { schema } = editor;
   function show(content: JSONContent): Node {
     const doc = schema.nodeFromJSON(content);
     editor.view.dispatch(editor.state.tr.replaceWith(0, editor.state.doc.content.size, doc.content));
     return editor.state.doc;
   }
-  const open = (markdown: string) => show(storage.markdown.manager.parse(inStandardMarkdown(markdown)));
+  const open = (markdown: string) => show(readDocument(markdown));
   const write = createWriter(7);
   for (let count = 0; count < 60; count++) {
     const written = linesOf(show(write()));

@@ -1,6 +1,6 @@
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Editor } from '@tiptap/core';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { readDocument } from './document-tree';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 import { outdate, takeOverText } from './take-over-text';
@@ -8,8 +8,7 @@ import { outdate, takeOverText } from './take-over-text';
 function load(text: string) {
   const editor = new Editor({
     extensions: createEditorExtensions(''),
-    content: inStandardMarkdown(text),
-    contentType: 'markdown',
+    content: readDocument(text),
   });
   onTestFinished(() => editor.destroy());
   function press(...keys: string[]): void {
@@ -64,7 +63,7 @@ test.each([
     editor.commands.deleteSelection();
     const onUpdate = vi.fn();
     editor.on('update', onUpdate);
-    takeOverText(editor, inStandardMarkdown(changed));
+    takeOverText(editor, changed);
     expect(onUpdate).not.toHaveBeenCalled();
     editor.commands.undo();
     expect(new MarkdownExporter(changed).export(editor)).toBe(restored);
@@ -90,7 +89,7 @@ test.each([
     editor.commands.setTextSelection(editor.state.selection.to);
     if (key === ' ') editor.commands.insertContent(key);
     else press(key);
-    takeOverText(editor, inStandardMarkdown(changed));
+    takeOverText(editor, changed);
     editor.view.dispatch(editor.state.tr.insertText('OK'));
     expect(new MarkdownExporter(changed).export(editor)).toBe(written);
   },
@@ -115,7 +114,7 @@ test.each([
   select(words);
   editor.view.dispatch(editor.state.tr.insertText(typed.trim()));
   if (typed.endsWith('\n')) press('Enter');
-  takeOverText(editor, inStandardMarkdown(changed));
+  takeOverText(editor, changed);
   while (editor.can().undo()) editor.commands.undo();
   expect(new MarkdownExporter(changed).export(editor)).toBe(changed);
 });

@@ -1,11 +1,10 @@
-import { inStandardMarkdown } from '@ostral/core/markdown/standard-markdown';
-import { createDocument, type Editor } from '@tiptap/core';
+import type { Editor } from '@tiptap/core';
 import type { Attrs, Node } from '@tiptap/pm/model';
 import { Mapping } from '@tiptap/pm/transform';
 import { diffArrays } from 'diff';
+import { readDocument, writeNode } from './document-tree';
 import { findSamePlace } from './find-same-place';
 import { addLineBelowTable, asNoEdit, isEmptyRow } from './markdown-table';
-import { writeBlock } from './write-block';
 
 /** With more, the text is another one, and to compare it all could take seconds. */
 const MAX_EDITS = 1000;
@@ -189,23 +188,17 @@ function compare(
   replaceAll(gone, come);
 }
 
-function readMarkdown(editor: Editor, markdown: string): Node {
-  const parsed = editor.markdown?.parse(markdown);
-  return createDocument(parsed?.content?.length ? parsed : '', editor.schema);
-}
-
 function hasEmptyLine(block: Node): boolean {
   return block.isTextblock ? !block.textContent.trim() : block.children.some(hasEmptyLine);
 }
 
 /** Markdown cannot say all that an editor shows, such as a list whose only point is still empty. */
-function compareAsRead(editor: Editor): IsSame {
-  const { manager } = editor.storage.markdown;
+function compareAsRead({ schema }: Editor): IsSame {
   const known = new Map<Node, Node>();
   return (one, other) => {
     if (one.eq(other)) return true;
     if (!hasEmptyLine(one)) return false;
-    const read = known.get(one) ?? readMarkdown(editor, inStandardMarkdown(writeBlock(manager, one)));
+    const read = known.get(one) ?? schema.nodeFromJSON(readDocument(writeNode(one)));
     known.set(one, read);
     return read.childCount === 1 && read.child(0).eq(other);
   };
@@ -213,15 +206,15 @@ function compareAsRead(editor: Editor): IsSame {
 
 /**
  * Shows a text that was changed elsewhere. Only what differs is replaced: the user stays where they are, and can still undo
- * what they did before. Answers what the text says by itself.
+ * what they did before.
  */
 export function takeOverText(
   editor: Editor,
   markdown: string,
   { doc, mapping }: Outdated = outdate(editor.state.doc),
-): Node {
+): void {
   const { state, view } = editor;
-  const after = readMarkdown(editor, markdown);
+  const after = editor.schema.nodeFromJSON(readDocument(markdown));
   const { tr } = state;
   const found: Changes = {
     edits: [],
@@ -238,10 +231,9 @@ export function takeOverText(
     tr.replaceWith(place, Math.max(place, mapping.map(to, -1)), nodes);
   }
   addLineBelowTable(tr);
-  if (!tr.docChanged) return after;
+  if (!tr.docChanged) return;
   // In an empty line there are no words to find again.
   if (!isInEmptyLine || tr.mapping.mapResult($head.pos).deletedAcross)
     tr.setSelection(findSamePlace(state, tr.doc));
   view.dispatch(asNoEdit(tr));
-  return after;
 }

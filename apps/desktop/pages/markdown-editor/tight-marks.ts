@@ -4,25 +4,11 @@ import { withBareLinksAsText } from './auto-link';
 
 type Handler<Props> = (props: Props) => void | null;
 
-/** A star behind a figure is a times sign or a footnote's, as in "*net, 3*4 m". */
-const FIGURE_WITH_STAR = /\d\*$/;
-/** As in "Wie geht`s? Gibt`s was?" */
-const APOSTROPHE = /^[\p{sc=Latin}\d]`/u;
-/** As in "__init__". */
-const UNDERSCORES = /^\s*__/;
-/** Nor does a mark reach into the next line, as in "*Name" above "*Street". The library writes U+FFFC for a line's end. */
-const LOOSE = /^\s|\s$|[\n\uFFFC]/;
+/** The library writes U+FFFC for a line's end. */
+const LOOSE = /^[\s\uFFFC]|[\s\uFFFC]$/;
 
 function whereTight<Props extends { match: RegExpMatchArray }>(handler: Handler<Props>): Handler<Props> {
-  return (props) => {
-    const { 0: written, index = 0, input = '' } = props.match;
-    const isText =
-      LOOSE.test(props.match.at(-1) ?? '') ||
-      FIGURE_WITH_STAR.test(written) ||
-      UNDERSCORES.test(written) ||
-      APOSTROPHE.test(input.slice(Math.max(index - 1, 0)));
-    return isText ? undefined : handler(props);
-  };
+  return (props) => (LOOSE.test(props.match.at(-1) ?? '') ? undefined : handler(props));
 }
 
 /** A text that brings its format along has no marks to be read. The stars of "*net, 12 €*" are its own. */
@@ -33,8 +19,8 @@ const whereUnformatted =
 
 const TightMark = (mark: Mark) =>
   mark.extend({
-    // Where a bold and a slanted part overlap, the library would write HTML tags, which the reader of a mail could see.
-    markdownOptions: {},
+    // The library takes code for neither bold nor a link.
+    excludes: mark.name,
     addInputRules() {
       const rules = this.parent?.() ?? [];
       return rules.map((rule) => new InputRule({ ...rule, handler: whereTight(rule.handler) }));
@@ -56,6 +42,12 @@ const RuleAlone = (rule: Node) =>
     },
   });
 
+/** Most lines of a document end where its text was wrapped. */
+const WrittenBreak = (lineBreak: Node) =>
+  lineBreak.extend({
+    addAttributes: () => ({ isSoft: { default: false, rendered: false, parseHTML: () => false } }),
+  });
+
 /**
  * As in Markdown, the signs of a mark touch the words between them. The library also takes those of "240 * 1.5 * 3", and
  * the product would lose them.
@@ -66,9 +58,9 @@ export const StarterKitWithTightMarks = StarterKit.extend({
     return extensions.map((extension) => {
       if (extension instanceof Mark)
         return TightMark(extension.name === 'link' ? withBareLinksAsText(extension) : extension);
-      return extension instanceof Node && extension.name === 'horizontalRule'
-        ? RuleAlone(extension)
-        : extension;
+      if (!(extension instanceof Node)) return extension;
+      if (extension.name === 'hardBreak') return WrittenBreak(extension);
+      return extension.name === 'horizontalRule' ? RuleAlone(extension) : extension;
     });
   },
 });

@@ -1,5 +1,5 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { ANSWER, HTML, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
+import { HTML, MESSAGE, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { without } from '@ostral/core/markdown/without';
 import katex from 'katex';
 import { createElement, type ReactNode } from 'react';
@@ -52,7 +52,7 @@ const ELEMENTS: Components = {
 };
 
 /** A block of HTML would have no lines. */
-const PAGE_ANSWER: PluggableList = [...ANSWER, without('htmlFlow')];
+const PAGE_ANSWER: PluggableList = [...MESSAGE, without('htmlFlow')];
 
 /** Any other HTML in the text shows as it was written. */
 export function markdownToHtml(text: string, isTyped: boolean): string {

@@ -24,7 +24,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     says(
       'assistant',
       text(
-        '# Plan\nVoss & Partner\nHamburg<br>\nPort\n\n| a | **b** |\n|---|---|\n| 2*3*4<br>m | `2|3` |\n\n[Bo]: yes\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
+        '# Plan\nVoss & Partner\nHamburg<br>\nPort\n\n| a | **b** |\n|---|---|\n| 2*3<br>m | `2\\|3` |\n\n- [site](https://a.example) [x](javascript:x)\n\n15. May\n1. June',
       ),
       text(
         '[file](/home/ada/my plan.md) <script>alert(1)</script> ![chart](https://a.example/a.png)\n\n12. Ski\n13. Test',
@@ -55,12 +55,13 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
   const body = page.slice(page.indexOf('<body>')).replace(/ (?:sdnum|sdval|style)="[^"]*"/g, '');
 
   for (const part of [
-    '/plan <em>it</em> &lt;b&gt;now',
+    '/plan *it* &lt;b&gt;now',
     '<span class="count">2</span> Find Deals',
     '<li>Reading File</li>',
     '<dt>Which city?</dt><dd>Porto</dd>',
     '<p class="result">Budget</p>',
-    '15. May<br/>\n1. June</p>',
+    '>15.\u00a0</span>May</li>',
+    '>1.\u00a0</span>June</li>',
     '<caption>Prices</caption><thead><tr><th>year</th><th>price (€)</th></tr></thead><tbody><tr><td>2024</td><td>1,200</td>',
     '<th>Rise</th></tr></thead><tbody><tr><td>+5.0%</td>',
     '<p class="result">rows.json</p>',
@@ -69,8 +70,7 @@ test('a shared chat is drawn, and tells neither what tools were given nor what t
     '<h1 dir="auto">Plan</h1>',
     'Voss &amp; Partner<br/>\nHamburg<br/>\nPort</p>',
     '<th><strong>b</strong></th>',
-    '<td>2*3*4<br/>\nm</td><td><code>2|3</code>',
-    '[Bo]: yes',
+    '<td>2*3<br/>\nm</td><td><code>2|3</code>',
     '<a href="https://a.example" rel="noreferrer">site</a> x',
     'file &lt;script&gt;alert(1)&lt;/script&gt; chart',
     '>13.\u00a0</span>Test</li>',

@@ -1,30 +1,48 @@
-import type { Node } from 'mdast';
+import type { Node, Parent } from 'mdast';
 import { withWholeFileLinks } from './file-links';
 import { withDollarMath } from './math-delimiters';
-import { changeOutsideCode } from './outside-code';
-import { inMarkdown } from './own-marks';
-import { showBarsOfMath } from './table-cells';
 
-const inOneForm = (text: string) => inMarkdown(withWholeFileLinks(withDollarMath(text)));
+/** Gaps to fill in, and the stars of 2*3*4, of which Markdown would make rules and slanted words. */
+const PLAIN_SIGNS = /(?<!\w)_{3,}(?!\w)|(?<=[\p{L}\d])\*(?=[\p{L}\d])/gu;
+
+export const inMarkdown = (text: string) =>
+  withWholeFileLinks(withDollarMath(text)).replace(PLAIN_SIGNS, (signs) => signs.replace(/./g, '\\$&'));
+
+const CODE = ['code', 'inlineCode'];
+/** For a piece of code. The parser lets no text hold it either. */
+const STAND_IN = '\0';
+
+const codeIn = (node: Node | Parent): Node[] =>
+  CODE.includes(node.type) ? [node] : 'children' in node ? node.children.flatMap(codeIn) : [];
 
 interface Processor {
   parser?: (text: string, file: never) => Node;
 }
 
 /**
- * Models also write math and links to files in ways that Markdown has not. Outside what the parser takes for code, they are
- * put in its own way, and the text is parsed again.
+ * Models also write math, links to files and gaps in ways that Markdown has not. Outside what the parser takes for code, they
+ * are put in its own way, and the text is parsed again.
  */
 export function withModelMarkdown(this: Processor): void {
   const { parser } = this;
   if (!parser) return;
   this.parser = (text, file) => {
-    /** Whoever looks up a place of the tree finds it there. */
-    const parse = (source: string) => parser(source, Object.assign(file, { value: source }));
-    let tree: Node | undefined;
-    const known = changeOutsideCode(text, (source) => (tree = parse(source)), inOneForm);
-    if (!tree || known !== text || text.includes('$$')) tree = parse(known);
-    showBarsOfMath(tree);
-    return tree;
+    if (inMarkdown(text) === text) return parser(text, file);
+    const written = text.replaceAll(STAND_IN, '\ufffd');
+    const code: string[] = [];
+    let words = '';
+    let end = 0;
+    // What is math is not known yet.
+    for (const { position } of codeIn(parser(text.replaceAll('$$', 'xx'), file))) {
+      const from = position?.start.offset ?? end;
+      words += written.slice(end, from) + STAND_IN;
+      end = position?.end.offset ?? from;
+      code.push(written.slice(from, end));
+    }
+    words += written.slice(end);
+    return parser(
+      inMarkdown(words).replaceAll(STAND_IN, () => code.shift() ?? ''),
+      file,
+    );
   };
 }

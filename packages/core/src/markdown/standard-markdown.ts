@@ -1,103 +1,175 @@
-import type { Root } from 'mdast';
+import type {
+  Heading,
+  ListItem,
+  Paragraph,
+  Parent,
+  PhrasingContent,
+  Root,
+  RootContent,
+  TableCell,
+} from 'mdast';
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
-import remarkStringify from 'remark-stringify';
+import remarkStringify, { type Options } from 'remark-stringify';
 import { unified } from 'unified';
-import { withEmptyTasks } from './empty-tasks';
 import { isTooDeep } from './markdown-depth';
-import { AS_MEANT } from './markdown-plugins';
-import { meaningForAll, meaningOf } from './meaning-for-all';
-import { changeOutsideCode } from './outside-code';
-import { inMarkdown } from './own-marks';
+import { MARKDOWN } from './markdown-plugins';
+import { inMarkdown } from './model-markdown';
 import { without } from './without';
-import { withoutBackslashes } from './without-backslashes';
 import { withWrittenLines } from './written-lines';
+import { writtenNumberOf } from './written-numbers';
 
-const ourReader = unified()
+type Handler = NonNullable<NonNullable<Options['handlers']>['listItem']>;
+
+/** With the number that it has of its own, if any. */
+const writeItem: Handler = (item, parent, state, info) => {
+  const { ordered, start, children = [] } = parent?.type === 'list' ? parent : {};
+  const number = ordered ? (writtenNumberOf(item) ?? (start ?? 1) + children.indexOf(item)) : '';
+  const mark = `${number}${state.bulletCurrent} `;
+  const exit = state.enter('listItem');
+  const text = state.indentLines(state.containerFlow(item, info), (line, index, isBlank) => {
+    if (isBlank) return index ? '' : mark.trimEnd();
+    return (index ? ' '.repeat(mark.length) : mark) + line;
+  });
+  exit();
+  return text;
+};
+
+const reader = unified()
   .use(remarkParse)
-  .use(AS_MEANT)
+  .use(MARKDOWN)
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
   .use(remarkGfm, { stringLength: () => 3 })
-  // "<name>" is seldom meant as a tag, and the "--" of a signature makes no heading of the line above it.
-  .use(without('htmlFlow', 'htmlText', 'setextUnderline'))
-  // At the end of a line, two blanks are not seen by one who takes the text as it stands.
+  // Who edits a text sees each tag, and each address where it stands.
+  .use(without('htmlFlow', 'htmlText', 'definition', 'gfmFootnoteDefinition'))
   .use(remarkStringify, {
     bullet: '-',
     rule: '-',
-    handlers: { break: () => '  \n' },
-    // The editor's library takes a table right below the words of a task for more of them.
+    // At the end of a line, two blanks are not seen by one who takes the text as it stands.
+    handlers: { break: () => '  \n', listItem: writeItem },
+    // Right below words, neither would begin a list.
     join: [
-      (_above, block, parent) =>
-        block.type === 'table' && parent.type === 'listItem' && typeof parent.checked === 'boolean'
-          ? 1
-          : null,
+      (_above, block) =>
+        block.type === 'list' && ((block.start ?? 1) !== 1 || !block.children[0]?.children.length) ? 1 : null,
     ],
-    // Tells that a path is not written as it is.
-    unsafe: [{ before: '[A-Za-z]:', character: '\\' }],
   })
   .freeze();
 
-/** Who edits a document sees each address where it stands in the file. */
-const ourDocumentReader = ourReader()
-  .use(without('definition', 'gfmFootnoteDefinition'))
-  .use(withEmptyTasks)
-  .freeze();
+const anyReader = unified().use(remarkParse).use(remarkGfm).freeze();
 
-const ourMailReader = ourReader()
-  .use(withWrittenLines)
-  // As in a letter that begins with "                Lyon, le 3 mai".
-  .use(without('codeIndented'))
-  .freeze();
+type Parse = (text: string) => Root;
+const parseForEditor: Parse = (text) => reader.parse(text);
+const parseForAll: Parse = (text) => anyReader.parse(text);
 
-const asMeant = (markdown: string) =>
-  changeOutsideCode(markdown, (text) => ourReader.parse(text), inMarkdown);
+export const write = (...children: RootContent[]) =>
+  reader.stringify({ type: 'root', children }).replace(/\n$/, '');
 
-/** For a reader of Markdown that is not ours: with a backslash before each sign that it could take for a mark. */
-export function inStandardMarkdown(markdown: string): string {
-  if (isTooDeep(markdown)) return markdown;
-  return ourDocumentReader.processSync(asMeant(markdown)).toString().replace(/\n$/, '');
+const ADDRESS = String.raw`<([^\s<>]*[:@][^\s<>]*)>`;
+const MARKED_WORD = new RegExp(String.raw`\S*(?:\\|${ADDRESS})\S*`, 'g');
+const MARK = new RegExp(String.raw`\\([!-/:-@[-\x60{-~])|${ADDRESS}`, 'g');
+
+type Line = Paragraph | Heading | TableCell;
+
+/** The words of a line, with a backslash or angle brackets only where they would be read otherwise without them. */
+function writeWords({ type, children }: Line, parse: Parse): string {
+  // A heading that is not of the first ranks is never underlined.
+  let text =
+    type === 'heading'
+      ? write({ type, depth: 3, children }).slice('### '.length)
+      : write({ type: 'paragraph', children });
+  const words = [...text.matchAll(MARKED_WORD)].reverse();
+  const start = type === 'paragraph' ? '- ' : '# ';
+  const read = (written: string) =>
+    JSON.stringify(parse(start + written.replaceAll('\n', '\n  ')), (key, value) =>
+      key === 'position' ? undefined : value,
+    );
+  const meaning = words.length > 0 && read(text);
+  for (const { 0: word, index } of words) {
+    const bare = text.slice(0, index) + word.replace(MARK, '$1$2') + text.slice(index + word.length);
+    if (read(bare) === meaning) text = bare;
+  }
+  return type === 'tableCell' ? text.replaceAll('|', '\\|') : text;
+}
+
+export function withWrittenWords<Node extends Line>(line: Node, parse = parseForEditor): Node {
+  const value = writeWords(line, parse);
+  return { ...line, children: value ? [{ type: 'html', value }] : [] };
 }
 
 interface Block {
-  standard: string;
-  /** With the empty lines below it. */
-  written: string;
+  /** Absent where it is none that can be edited as such. */
+  node?: RootContent;
+  text: string;
+  /** What parts it from the next one. */
+  gap: string;
 }
 
-/** The lines that both texts have: one may have an empty line in a quote more than the other. */
-const linesWithWords = (text: string) =>
-  text.split('\n').flatMap((line, index) => (/[^\s>]/.test(line) ? [index] : []));
-
-/** The blocks of a document, as `inStandardMarkdown` has them and as they were written. */
+/** The blocks of a document, as they stand there. */
 export function readBlocks(markdown: string): Block[] {
-  if (isTooDeep(markdown)) return [{ standard: markdown, written: markdown }];
-  const text = asMeant(markdown);
-  const { children } = ourDocumentReader.runSync(ourDocumentReader.parse(text), text) as Root;
-  const read = linesWithWords(text);
-  const written = linesWithWords(markdown);
-  const lines = markdown.split(/(?<=\n)/);
-  let next = 0;
-  const starts = children.map(({ position }) => {
-    while (Number(read[next]) + 1 < Number(position?.start.line)) next++;
-    return written[next] ?? lines.length;
+  if (isTooDeep(markdown)) return [{ text: markdown, gap: '' }];
+  // Otherwise, its places are not those in the text that is parsed.
+  const isStandard = inMarkdown(markdown) === markdown;
+  const blocks = (isStandard ? parseForEditor : parseForAll)(markdown).children;
+  const startOf = (block?: RootContent) =>
+    block && markdown.lastIndexOf('\n', Number(block.position?.start.offset)) + 1;
+  return blocks.map((block, index) => {
+    const end = Number(block.position?.end.offset);
+    const text = markdown.slice(index && startOf(block), end);
+    const nodes = isStandard ? [block] : parseForEditor(text).children;
+    const node = nodes.length === 1 ? nodes[0] : undefined;
+    return { node, text, gap: markdown.slice(end, startOf(blocks[index + 1])) };
   });
-  return children.map((node, index) => ({
-    standard: ourDocumentReader.stringify({ type: 'root', children: [node] }).replace(/\n$/, ''),
-    written: lines.slice(starts[index], starts[index + 1]).join(''),
-  }));
 }
 
-const LINE_END = /(?<=[^\s\\]|\\\\)[ \t]*\r?\n(?=[ \t]*\S)/g;
+const LINE_BREAK = { type: 'break' } as const;
 
-/**
- * A mail as its editor shows it and as it goes out. Each line ends where it was ended, and what any reader takes as ours
- * does stays as it was written.
- */
+/** Other readers would count on from the first number. */
+function writeNumbers(items: ListItem[]): RootContent[] {
+  const points = items.map((item): [Paragraph, ...RootContent[]] => {
+    const [line, ...below] = item.children;
+    const number: PhrasingContent = { type: 'text', value: `${writtenNumberOf(item)}.\u00a0` };
+    return line?.type === 'paragraph'
+      ? [{ ...line, children: [number, ...line.children] }, ...below]
+      : [{ type: 'paragraph', children: [number] }, ...item.children];
+  });
+  if (points.some(([_line, ...below]) => below.length > 0)) return points.flat();
+  const words = points.flatMap(([line], index) => (index ? [LINE_BREAK, ...line.children] : line.children));
+  return [{ type: 'paragraph', children: words }];
+}
+
+/** With a no-break space behind it, the sign or number at the start of a line begins no list, and needs no backslash. */
+const withoutListMark = (node: PhrasingContent): PhrasingContent =>
+  node.type === 'text' ? { ...node, value: node.value.replace(/^([-+]|\d+[.)]) /, '$1\u00a0') } : node;
+
+function writeForAll(parent: Parent): void {
+  parent.children = parent.children.flatMap((node): RootContent[] => {
+    if (node.type === 'list' && node.children.some(writtenNumberOf)) {
+      const lines: Parent = { type: 'root', children: writeNumbers(node.children) };
+      writeForAll(lines);
+      return lines.children;
+    }
+    if (node.type === 'paragraph')
+      return [withWrittenWords({ ...node, children: node.children.map(withoutListMark) }, parseForAll)];
+    if (node.type === 'heading' || node.type === 'tableCell') return [withWrittenWords(node, parseForAll)];
+    if ('children' in node) writeForAll(node);
+    return [node];
+  });
+}
+
+/** Few readers know any, and would leave out its backslashes. */
+function showFormulas(parent: Parent): void {
+  parent.children = parent.children.map((node): RootContent => {
+    if ('children' in node) showFormulas(node);
+    return node.type === 'inlineMath' ? { type: 'text', value: `$$${node.value}$$` } : node;
+  });
+}
+
+/** A mail as its editor shows it, for any reader of Markdown. */
 export function inMailMarkdown(message: string): string {
   if (isTooDeep(message)) return message;
-  const text = asMeant(message);
-  const tree = ourMailReader.runSync(ourMailReader.parse(text), text) as Root;
-  const spellings = [text, text.replace(LINE_END, '  \n')];
-  const asWritten = spellings.find((spelling) => meaningForAll(spelling) === meaningOf(tree));
-  return withoutBackslashes(asWritten ?? ourMailReader.stringify(tree).trimEnd());
+  const tree = parseForEditor(message);
+  showFormulas(tree);
+  withWrittenLines()(tree);
+  writeForAll(tree);
+  return write(...tree.children);
 }

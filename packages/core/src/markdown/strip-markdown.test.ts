@@ -8,9 +8,8 @@ test.each([
     'Done 1. See the file and npm test',
   ],
   ['| Item | Price |\n|:--|--:|\n| Tea | 2*3 * 4, 3\\*4\\*5 |\n\n***', 'Item | Price Tea | 2*3 * 4, 3*4*5'],
-  ['- 1 for a wrong answer\n+ 2 for a right one', '- 1 for a wrong answer + 2 for a right one'],
+  ['- one\n+ two\n* three', 'one two three'],
   ['_Fill_ in: ___/12 and (____)', 'Fill in: ___/12 and (____)'],
-  ['> Quote\n> 8 points: A', 'Quote > 8 points: A'],
   ['ld** and snake_case, see [the plan](https://a.exa', 'ld and snake_case, see the plan'],
 ])('leaves the words of %j', (text, words) => expect(stripMarkdown(text)).toBe(words));
 

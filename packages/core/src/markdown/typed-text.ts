@@ -1,9 +1,9 @@
 import type { Node, Paragraph, Parent, PhrasingContent, Root, RootContent, Text } from 'mdast';
 import { without } from './without';
 
-/** They would leave out or change the signs of "> 5 people", "- 45.50 fuel", "[Anna]: yes", "C:\_me" or "&amp;". */
+/** They would leave out or change the signs of "> 5 people", "- 45.50 fuel", "3*4*5 m", "[Anna]: yes", "C:\_me" or "&amp;". */
 const LINE_STARTS = ['blockQuote', 'list', 'headingAtx', 'setextUnderline', 'thematicBreak', 'codeIndented'];
-const DEFINITIONS = ['definition', 'gfmFootnoteDefinition'];
+const MARKS = ['attention', 'strikethrough', 'definition', 'gfmFootnoteDefinition'];
 const SPELLINGS = ['characterEscape', 'characterReference', 'hardBreakEscape', 'htmlFlow', 'htmlText'];
 
 /** The parser takes away the indentation of lines, unless their text comes as a finished element. */
@@ -15,14 +15,12 @@ function exactText(value: string): Text {
 const sourceOf = ({ position }: Node, source: string) =>
   source.slice(position?.start.offset, position?.end.offset);
 
-const MARKS = ['emphasis', 'strong', 'delete', 'inlineCode'];
-
-/** Signs within a word are its own, as in "3*4*5 m" and "Wie geht`s, was gibt`s?", and so are those in different lines. */
-function showOwnSigns(parent: Parent, source: string): void {
+/** As in "Wie geht`s, was gibt`s?" */
+function showApostrophes(parent: Parent, source: string): void {
   parent.children = parent.children.map((node): RootContent => {
-    if ('children' in node) showOwnSigns(node, source);
+    if ('children' in node) showApostrophes(node, source);
     const { position } = node;
-    if (!position || !MARKS.includes(node.type)) return node;
+    if (!position || node.type !== 'inlineCode') return node;
     const { start, end } = position;
     const beside = source.charAt(Number(start.offset) - 1) + source.charAt(Number(end.offset));
     const value = sourceOf(node, source);
@@ -33,7 +31,7 @@ function showOwnSigns(parent: Parent, source: string): void {
 const wordsOf = (node: PhrasingContent): string =>
   'children' in node ? node.children.map(wordsOf).join('') : 'value' in node ? node.value : '';
 
-/** All but its marks and links, from the start of its first line, as it stands in the source. */
+/** All but its code and links, from the start of its first line, as it stands in the source. */
 function withExactText({ children, position }: Paragraph, source: string): PhrasingContent[] {
   const { offset = 0, column = 1 } = position?.start ?? {};
   let end = offset - column + 1;
@@ -50,13 +48,18 @@ function withExactText({ children, position }: Paragraph, source: string): Phras
   return [...parts, exactText(source.slice(end, position?.end.offset))];
 }
 
-/** What a person typed shows line by line as they typed it. Only within a line, and for code and tables, markup is drawn. */
+/** What a person typed shows line by line as they typed it. Only code, links and tables are drawn. */
 export function withTextAsTyped(this: { data: () => object }) {
-  without(...LINE_STARTS, ...DEFINITIONS, ...SPELLINGS).call(this);
+  without(...LINE_STARTS, ...MARKS, ...SPELLINGS).call(this);
   return (tree: Root, file: { toString(): string }) => {
-    showOwnSigns(tree, String(file));
-    tree.children = tree.children.map((node) =>
-      node.type === 'paragraph' ? { ...node, children: withExactText(node, String(file)) } : node,
-    );
+    showApostrophes(tree, String(file));
+    tree.children = tree.children.map((node) => {
+      if (node.type === 'paragraph') return { ...node, children: withExactText(node, String(file)) };
+      const source = sourceOf(node, String(file));
+      // As in "~~~~~~ cut here ~~~~~~".
+      return node.type === 'code' && source.startsWith('~')
+        ? { type: 'paragraph', children: [exactText(source)] }
+        : node;
+    });
   };
 }

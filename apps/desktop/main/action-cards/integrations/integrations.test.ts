@@ -102,7 +102,7 @@ test('a mail names a slow alias and its signature once they are known, and until
   });
   const [card, early] = await Promise.all([
     cards.draft('gmail_send', NEW_MAIL),
-    cards.draft('gmail_send', { ...NEW_MAIL, message: '**注意：**请\n\n15. May, or\n1. June?' }),
+    cards.draft('gmail_send', { ...NEW_MAIL, message: '**Hi**&#xE0063;\n\n15. May, or\n1. June?' }),
   ]);
   await cards.run(early, { action: 'send', params: early.params });
   slow.resolve(sendAs);
@@ -113,7 +113,7 @@ test('a mail names a slow alias and its signature once they are known, and until
   expect(gmail.argsOf('gmail_send_message')).toEqual([
     {
       ...mail,
-      body: '**注意**：请\n\n15.\u00a0May, or  \n1.\u00a0June?',
+      body: '**Hi**\n\n15.\u00a0May, or  \n1.\u00a0June?',
       from: { address: 'ada@example.com' },
     },
     { ...mail, from: { address: 'desk@example.com' }, signature: '<b>Desk</b>' },

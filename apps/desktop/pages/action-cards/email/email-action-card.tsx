@@ -1,7 +1,6 @@
 import { contextMessages } from '@ostral/action-cards-core/action-card';
 import { composeEmailTitle } from '@ostral/action-cards-core/params/email-destination';
 import { textOf } from '@ostral/core/json/loose-values';
-import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import { MarkdownEditor } from '../../markdown-editor/markdown-editor';
@@ -46,8 +45,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       <div className="shrink-0">
         <MarkdownEditor
           version={email.messageSeed}
-          // As it goes out.
-          content={() => inMailMarkdown(email.texts.message)}
+          content={email.texts.message}
           placeholder="Write your message…"
           showsLinkTargets
           // The scroll bar stays: it is what tells the user that there is more text to approve.

@@ -4,6 +4,7 @@ import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { Check, ChevronRight, Copy, GitFork } from 'lucide-react';
 import { useContext, useMemo, useState } from 'react';
 import { PlatformActionsProvider, usePlatformActionsContext } from '../../platform/platform-actions';
+import '../../rich-content/copied-selection';
 import { markdownToHtml, markdownToText } from '../../rich-content/markdown/copied-text';
 import { MemoizedMarkdown } from '../../rich-content/markdown/markdown-renderer';
 import { WrittenAtContext } from '../../rich-content/written-at';

@@ -1,11 +1,11 @@
 import { readBlockTable } from '@ostral/core/blocks/block-table';
 import { type ChartSpec, parseChartSpec } from '@ostral/core/charts/chart-spec';
 import { ChartColumn, CircleAlert } from 'lucide-react';
-import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react';
+import { lazy, Suspense, useMemo, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { Skeleton } from '../../ui/skeleton';
 import { CodeBlock } from '../code/code-block';
-import { drawWhileCopied } from '../draw-while-copied';
+import { useCopiedForm } from '../copied-selection';
 import { BlockFrame, FullscreenButton } from '../frame/block-frame';
 import { PreviewOverlay } from '../preview/preview-overlay';
 import type { RichBlockProps } from '../rich-block-props';
@@ -14,28 +14,13 @@ import { drawCopiedTable } from '../table/copied-cells';
 const MarkdownChartRenderer = lazy(() => import('./markdown-chart-renderer'));
 
 function Chart({ code, spec, height }: { code: string; spec: ChartSpec; height: number }) {
-  const box = useRef<HTMLDivElement>(null);
-  // A text has only the figures at its axes, which are none of its own. Words from within a chart are copied as they are.
-  useEffect(() => {
-    return drawWhileCopied((selected) => {
-      const chart = box.current;
-      const isSelected =
-        chart && selected.intersectsNode(chart) && !chart.contains(selected.commonAncestorContainer);
-      const figures = isSelected && readBlockTable('chart', code);
-      if (!figures) return () => undefined;
-      const table = drawCopiedTable(figures);
-      // Where the selection holds it.
-      if (chart.contains(selected.startContainer)) chart.after(table);
-      else chart.before(table);
-      chart.hidden = true;
-      return () => {
-        table.remove();
-        chart.hidden = false;
-      };
-    });
-  }, [code]);
+  // A text has only the figures at its axes, which are none of its own.
+  const figures = useCopiedForm(() => {
+    const table = readBlockTable('chart', code);
+    return table && drawCopiedTable(table);
+  });
   return (
-    <div ref={box}>
+    <div data-copied-as={figures}>
       <Suspense fallback={<Skeleton style={{ height }} />}>
         <MarkdownChartRenderer spec={spec} height={height} />
       </Suspense>

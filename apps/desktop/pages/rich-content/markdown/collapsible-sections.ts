@@ -60,15 +60,13 @@ export function remarkCollapsibleSections(this: Processor) {
   const { parser } = this;
   if (parser)
     this.parser = (text, file) => {
-      let source = '';
+      let start = 0;
       const children = splitMarkdown(text).flatMap((part) => {
         const tree = parser(part, file);
-        moveBy(source.length, tree);
-        source += String(file);
+        moveBy(start, tree);
+        start += part.length;
         return childrenOf(tree);
       });
-      // Whoever looks up a place of the tree finds it there.
-      Object.assign(file, { value: source });
       return { type: 'root', children };
     };
   return wrapSections;

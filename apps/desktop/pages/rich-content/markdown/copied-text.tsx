@@ -6,140 +6,27 @@ import { drawFigures, withDrawnFigures } from '@ostral/core/text/raised-figures'
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PlatformActions } from '../../platform/platform-actions';
-import { drawWhileCopied } from '../draw-while-copied';
-import { createTextOnly, keepSelectedTexts, keepTexts, swapElements } from '../table/copied-cells';
+import { keepTexts } from '../table/copied-cells';
 import { cellsToMarkdown } from '../table/table-text';
 import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
-import './copied-text.css';
 
-const TEXTS = '[dir="auto"]:not(input, textarea)';
-const MAY_HOLD_PATH = 'a[href], [title]';
-/** Drawn only near the view, which the page where it is pasted takes for nowhere. */
-const SKIPPABLE = '[class*="content-visibility"]';
+const TEXTS = '[dir="auto"]';
+const CELL_BUTTONS = ':is(th, td[colspan]) > button';
+const UNSEEN = 'button, svg, input, .select-none, .sr-only';
 /** The window's own, to its footnotes and back. */
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
-const CELL_BUTTONS = ':is(th, td[colspan]) > button';
 
 /** Not into the window, its files and its footnotes. */
 const leadsOut = ({ href }: HTMLAnchorElement) =>
   /^(?:https?|mailto):/i.test(href) && !href.startsWith(location.origin);
 
-type Undo = () => void;
-
-function changeAttribute(element: Element, name: string, value?: string): Undo {
-  const before = element.getAttribute(name);
-  if (value === undefined) element.removeAttribute(name);
-  else element.setAttribute(name, value);
-  return () => (before === null ? element.removeAttribute(name) : element.setAttribute(name, before));
-}
-
-/** The sign becomes part of the words, with which a selection often begins. */
-function drawBox(item: HTMLElement): Undo {
-  const box = item.querySelector('input');
-  const words = findWords(item);
-  if (!box || !words) return () => undefined;
-  const { parentNode, nextSibling } = box;
-  const sign = boxSign(box.checked);
-  words.insertData(0, sign);
-  box.remove();
-  return () => {
-    words.deleteData(0, sign.length);
-    parentNode?.insertBefore(box, nextSibling);
-  };
-}
-
-function drawAsText(element: HTMLElement, words: string): Undo {
-  const text = document.createTextNode(words);
-  element.replaceWith(text);
-  return () => text.replaceWith(element);
-}
-
-function drawButton(button: HTMLElement): Undo {
-  const words = [...button.childNodes].filter(({ nodeName }) => nodeName !== 'svg');
-  return drawAsText(button, words.map(({ textContent }) => textContent).join(''));
-}
-
-/** Plain text has nothing raised: "$900" with its first footnote would be $9001, in a workbook as well. */
-function drawRaised(raised: HTMLElement): Undo {
-  const drawn = drawFigures(raised.textContent, 'sup');
-  return drawn ? drawAsText(raised, drawn) : () => undefined;
-}
-
-/** Plain text has nothing struck out either: "3%" would hold as well as the "8%" behind it. */
-function markStruck(struck: HTMLElement): Undo {
-  const [before, after] = [createTextOnly('~~'), createTextOnly('~~')];
-  struck.before(before);
-  struck.after(after);
-  return () => {
-    before.remove();
-    after.remove();
-  };
-}
-
-/** A code's lines are known everywhere, and one in a cell would become a row of its own. */
-const KEEPS_LINES = 'pre, td, th';
-
-/** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
-function drawLineBreaks(selected: Range): Undo[] {
-  const { commonAncestorContainer: place } = selected;
-  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
-  const broken: Text[] = [];
-  for (let text: Node | null = place; text; text = texts.nextNode()) {
-    const parent = text.parentElement;
-    if (
-      text instanceof Text &&
-      parent &&
-      /\S.*\n|\n.*\S/.test(text.data) &&
-      selected.intersectsNode(text) &&
-      getComputedStyle(parent).whiteSpace.startsWith('pre') &&
-      !parent.isContentEditable &&
-      !parent.closest(KEEPS_LINES)
-    )
-      broken.push(text);
+/** The path of a file can name somebody whom the words leave out, and whoever gets them would read it there. */
+function dropPaths(page: ParentNode): void {
+  for (const element of page.querySelectorAll('a[href], [title]')) {
+    element.removeAttribute('title');
+    if (element instanceof HTMLAnchorElement && !leadsOut(element)) element.removeAttribute('href');
   }
-  return broken.map((text) => {
-    const { data } = text;
-    const added: ChildNode[] = [];
-    // What is selected stays so where a text is divided.
-    for (const { index } of [...data.matchAll(/\n/g)].reverse()) {
-      const line = text.splitText(index);
-      line.deleteData(0, 1);
-      const lineBreak = document.createElement('br');
-      line.before(lineBreak);
-      added.push(lineBreak, line);
-    }
-    return () => {
-      for (const node of added) node.remove();
-      text.data = data;
-    };
-  });
-}
-
-/** The lines that a comparison removes are bare where nothing is copied that took their place, as to have them back. */
-function isMarkedAsStruck(struck: Element, added: Element[]): boolean {
-  const comparison = struck.closest('[data-block]');
-  return !comparison || added.some((line) => comparison.contains(line));
-}
-
-const itemOf = (node?: Node) => (node instanceof Element ? node : node?.parentElement)?.closest('li');
-
-/** What is selected there is only words of it. */
-function isWithinItem(selected?: Range): boolean {
-  const item = itemOf(selected?.startContainer);
-  return !!item && item === itemOf(selected?.endContainer);
-}
-
-/** The browser numbers the first line that is copied like the first of its list. */
-function keepNumber(list: HTMLOListElement, { startContainer, startOffset }: Range): Undo {
-  const index = [...list.children].findIndex((item) => item.contains(startContainer));
-  const item = list.children[index];
-  if (!item) return () => undefined;
-  const selected = document.createRange();
-  selected.setStart(startContainer, startOffset);
-  selected.setEndAfter(item);
-  const skipped = selected.toString().trim() ? index : index + 1;
-  return changeAttribute(list, 'start', `${list.start + skipped}`);
 }
 
 /** Other programs number a list themselves. */
@@ -153,21 +40,13 @@ function dropNumbers(page: ParentNode): void {
   }
 }
 
-/** The path of a file can name somebody whom the words leave out, and whoever gets them would read it there. */
-function dropPaths(elements: Iterable<Element>): Undo[] {
-  return [...elements].flatMap((element) => [
-    changeAttribute(element, 'title'),
-    ...(element instanceof HTMLAnchorElement && !leadsOut(element) ? [changeAttribute(element, 'href')] : []),
-  ]);
-}
-
 /** The browser has written down what is dragged before this event. */
 document.addEventListener('dragstart', ({ dataTransfer }) => {
   const html = dataTransfer?.getData('text/html');
   if (!html) return;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   dropNumbers(body);
-  dropPaths(body.querySelectorAll(MAY_HOLD_PATH));
+  dropPaths(body);
   dataTransfer?.setData('text/html', body.innerHTML);
   // A link by itself is dragged as its address, too.
   if (!dataTransfer?.getData('text/uri-list') || !body.querySelector('a:not([href])')) return;
@@ -175,57 +54,77 @@ document.addEventListener('dragstart', ({ dataTransfer }) => {
   dataTransfer.setData('text/plain', body.textContent);
 });
 
-/**
- * Other programs know no direction "auto", and would begin an Arabic paragraph on the left. They leave out boxes, and the
- * buttons that sort a table. The result undoes it.
- */
-function fitIntoDocument(page: ParentNode, selected?: Range): Undo {
-  const find = <Found extends HTMLElement>(selector: string) =>
-    [...page.querySelectorAll<Found>(selector)].filter(
-      (element) => !selected || (selected.intersectsNode(element) && !element.isContentEditable),
-    );
-  const isCopied = (number: Element) => itemOf(number) !== itemOf(selected?.commonAncestorContainer);
-  const numbers = find('.point-number').filter(isCopied);
-  const added = find('ins');
-  const struck = selected ? find('del').filter((each) => isMarkedAsStruck(each, added)) : [];
-  const changes = [
-    ...find(SKIPPABLE).map((part) => changeAttribute(part, 'style', 'content-visibility:visible')),
-    ...find(TEXTS).map((text) => changeAttribute(text, 'dir', text.matches(':dir(rtl)') ? 'rtl' : 'ltr')),
-    ...dropPaths(find(MAY_HOLD_PATH)),
-    ...find<HTMLOListElement>('ol').map((list) => (selected ? keepNumber(list, selected) : () => undefined)),
-    ...(isWithinItem(selected) ? [] : find('.task-list-item').map(drawBox)),
-    ...find(CELL_BUTTONS).map(drawButton),
-    ...find('.footnotes > h2, .footnotes a')
-      .filter(({ textContent }) => WAY_TO_FOOTNOTES.test(textContent))
-      .map((way) => drawAsText(way, '')),
-    ...find('sup').map(drawRaised),
-    ...(selected ? drawLineBreaks(selected) : []),
-    ...struck.map(markStruck),
-    swapElements(numbers.map((number) => [number, createTextOnly()])),
-  ];
-  return () => {
-    for (const undo of changes) undo();
-  };
+/** A drawing of the window as other programs take it: they know no direction "auto", no boxes and no buttons. */
+export function fitIntoDocument(page: ParentNode): void {
+  const find = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)];
+  for (const formula of find('.katex'))
+    formula.replaceWith(formula.querySelector('annotation')?.textContent ?? '');
+  for (const item of find('.task-list-item'))
+    findWords(item)?.insertData(0, boxSign(item.querySelector('input')?.checked ?? false));
+  for (const button of find(CELL_BUTTONS)) button.replaceWith(...button.childNodes);
+  for (const way of find('.footnotes > h2, .footnotes a'))
+    if (WAY_TO_FOOTNOTES.test(way.textContent)) way.remove();
+  for (const unseen of find(UNSEEN)) unseen.remove();
+  for (const text of find(TEXTS)) text.dir = text.matches(':dir(rtl)') ? 'rtl' : 'ltr';
+  // "$900" with its first footnote would be $9001.
+  for (const raised of find('sup')) raised.replaceWith(drawFigures(raised.textContent, 'sup') ?? raised);
+  dropPaths(page);
 }
 
-/** What is selected in the window goes into a document of the user's, where the window's colours have no place. */
-drawWhileCopied((range) => {
-  const { commonAncestorContainer: place } = range;
-  const part = place instanceof HTMLElement ? place : place.parentElement;
-  const undoFitting = fitIntoDocument(document, range);
-  const undoTexts = keepSelectedTexts(range);
-  // To draw the whole window anew takes long in a long chat. The text's background is that of whatever lies behind it.
-  part?.toggleAttribute('data-copying', true);
-  for (let element = part; element; element = element.parentElement)
-    element.toggleAttribute('data-behind-copying', true);
-  return () => {
-    undoTexts();
-    undoFitting();
-    part?.removeAttribute('data-copying');
-    for (let element = part; element; element = element.parentElement)
-      element.removeAttribute('data-behind-copying');
-  };
-});
+/** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
+function drawLineBreaks(page: HTMLElement): void {
+  const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT);
+  const broken: Text[] = [];
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    const { parentElement: parent } = text;
+    if (!text.data.trim().includes('\n') || !parent || parent.closest('pre, td, th')) continue;
+    if (getComputedStyle(parent).whiteSpace.startsWith('pre')) broken.push(text);
+  }
+  for (const text of broken) {
+    const lines = text.data.split('\n');
+    text.replaceWith(
+      ...lines.flatMap((line, index) => (index ? [document.createElement('br'), line] : [line])),
+    );
+  }
+}
+
+/** What the window strikes out. A removed line is no such word, unless the new one stands beside it. */
+const findStruck = (page: HTMLElement) =>
+  [...page.querySelectorAll('del')].filter(
+    (words) => !words.closest('[data-block]') || page.querySelector('ins'),
+  );
+
+/** Plain text has nothing struck out: "3%" would hold as well as the "8%" behind it. */
+function readText(page: HTMLElement): string {
+  const marks = findStruck(page).flatMap((words) => {
+    const pair = [new Text('~~'), new Text('~~')] as const;
+    words.before(pair[0]);
+    words.after(pair[1]);
+    return pair;
+  });
+  // biome-ignore lint/performance/useDomNodeTextContent: the lines and tabs between its elements count
+  const text = page.innerText.replaceAll('\u00a0', ' ');
+  for (const mark of marks) mark.remove();
+  return text;
+}
+
+/** A part of the window as HTML, and as it reads without. It is drawn apart, so that nothing there changes. */
+export function writeCopy(page: HTMLElement): { html: string; text: string } {
+  document.body.append(page);
+  drawLineBreaks(page);
+  fitIntoDocument(page);
+  // The window's own looks, by which it also leaves out what is far from the view.
+  for (const element of page.querySelectorAll(':is([class], [style]):not(.point-number)')) {
+    element.removeAttribute('class');
+    element.removeAttribute('style');
+  }
+  keepTexts(page);
+  const text = readText(page);
+  page.remove();
+  dropNumbers(page);
+  return { html: page.innerHTML, text };
+}
 
 function drawTable({ title, head, rows, formats = [] }: BlockTable): HTMLTableElement {
   const table = document.createElement('table');

@@ -1,5 +1,5 @@
 import { isTooDeep } from '@ostral/core/markdown/markdown-depth';
-import { ANSWER, DOCUMENT, HTML, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
+import { HTML, MARKDOWN, MESSAGE, TYPED_TEXT } from '@ostral/core/markdown/markdown-plugins';
 import { type ComponentProps, memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
@@ -23,9 +23,9 @@ import { splitMarkdown } from './split-markdown';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
-const REMARK_PLUGINS: Plugins = [...DOCUMENT, withFrontMatter, withLiteralUnknownTags];
+const REMARK_PLUGINS: Plugins = [...MARKDOWN, withFrontMatter, withLiteralUnknownTags];
 const MESSAGE_REMARK_PLUGINS = {
-  chat: [...ANSWER, withLiteralUnknownTags],
+  chat: [...MESSAGE, withLiteralUnknownTags],
   composer: TYPED_TEXT,
   mail: [remarkGfm],
 } satisfies Record<string, Plugins>;

@@ -1,11 +1,10 @@
 import { cellOf, displayText } from '@ostral/core/tables/cell-value';
 import type { DataTableData, DataTableRow } from '@ostral/core/tables/data-table-spec';
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
-import { Fragment, memo, type ReactNode, useEffect, useMemo } from 'react';
+import { Fragment, memo, type ReactNode, useMemo } from 'react';
 import { useSoughtText } from '../../stores/app/sought-text-store';
 import { cn } from '../../ui/cn';
-import { useLatest } from '../../ui/use-latest';
-import { drawWhileCopied } from '../draw-while-copied';
+import { useCopiedForm } from '../copied-selection';
 import { useScrollFadeMask } from '../frame/use-scroll-fade-mask';
 import { type CopiedCell, drawCopiedRows } from './copied-cells';
 
@@ -114,25 +113,13 @@ export function WindowedTable({
   const widest = useMemo(() => (windowed ? widestRow(data) : undefined), [windowed, data]);
   const indexes = windowed ? inView.map(({ index }) => index) : [...Array(rowCount).keys()];
 
-  const cellsAt = useLatest(copyRow);
-  useEffect(() => {
-    return drawWhileCopied(() => {
-      const gaps = [...(scrollRef.current?.querySelectorAll<HTMLElement>('[data-gap]') ?? [])];
-      const drawn = gaps
-        .filter((gap) => getSelection()?.containsNode(gap))
-        .map((gap) => {
-          const [from = 0, to = 0] = gap.dataset.gap?.split('-').map(Number) ?? [];
-          const rows = drawCopiedRows(
-            Array.from({ length: to - from }, (_, row) => cellsAt.current(from + row)),
-          );
-          gap.after(rows);
-          return rows;
-        });
-      return () => {
-        for (const rows of drawn) rows.remove();
-      };
-    });
-  }, [scrollRef, cellsAt]);
+  const rowsAsCopied = useCopiedForm(({ dataset }) => {
+    const [from = 0, to = 0] = dataset.gap?.split('-').map(Number) ?? [];
+    const { rows } = drawCopiedRows(Array.from({ length: to - from }, (_, row) => copyRow(from + row)));
+    const part = new DocumentFragment();
+    part.append(...rows);
+    return part;
+  });
 
   return (
     <div
@@ -150,6 +137,7 @@ export function WindowedTable({
                 {from < index && (
                   <tr
                     data-gap={`${from}-${index}`}
+                    data-copied-as={rowsAsCopied}
                     className="select-none"
                     style={{ height: (index - from) * ROW_HEIGHT }}
                   />

@@ -257,7 +257,8 @@ export async function emailSendArguments(
   // Reading Markdown takes a large library, which the start of the application need not wait for.
   const { inMailMarkdown } = await import('@ostral/core/markdown/standard-markdown');
   return {
-    body: inMailMarkdown(message),
+    // A character that no screen draws can be written as a code, which only shows now.
+    ...visibleText({ body: inMailMarkdown(message) }),
     ...(cc && { cc }),
     ...(bcc && { bcc }),
     ...attachmentArguments(actionCardId, attachments),

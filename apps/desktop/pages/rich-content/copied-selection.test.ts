@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest';
+import './copied-selection';
+
+const textIn = (id: string) => document.getElementById(id)!.firstChild!;
+
+/** What the event takes, by its form. */
+function press(): Map<string, string> {
+  const taken = new Map<string, string>();
+  const clipboardData = { setData: (type: string, text: string) => void taken.set(type, text) };
+  const event = new Event('copy', { bubbles: true, cancelable: true });
+  document.body.dispatchEvent(Object.assign(event, { clipboardData }));
+  return taken;
+}
+
+test('whole cells are copied each time that the keys are pressed, and the window stays as it is', () => {
+  document.body.innerHTML =
+    '<table><tbody><tr><td>L1</td><td id="a">1000</td></tr><tr><td>L2</td><td id="b">1001</td></tr></tbody></table>';
+  const { innerHTML } = document.body;
+  getSelection()!.setBaseAndExtent(textIn('a'), 1, textIn('b'), 2);
+  for (const _press of ['first', 'second']) {
+    const page = document.createElement('div');
+    page.innerHTML = press().get('text/html') ?? '';
+    expect([...page.querySelectorAll('td')].map(({ textContent }) => textContent)).toEqual([
+      '',
+      '1000',
+      'L2',
+      '1001',
+    ]);
+  }
+  expect(document.body.innerHTML).toBe(innerHTML);
+  expect(getSelection()).toMatchObject({ anchorNode: textIn('a'), anchorOffset: 1 });
+});
+
+test('what is copied last stays in the clipboard, also where an earlier copy still waits for what is far away', async () => {
+  const written: Promise<string>[] = [];
+  vi.stubGlobal(
+    'ClipboardItem',
+    class {
+      constructor(forms: Record<string, Promise<string>>) {
+        written.push(...Object.values(forms));
+      }
+    },
+  );
+  vi.stubGlobal('navigator', { clipboard: { write: () => Promise.all(written) } });
+  document.body.innerHTML = '<p id="a">First</p><p data-loading></p><p id="b">last</p>';
+  getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 4);
+  expect(press().size).toBe(0);
+  getSelection()!.setBaseAndExtent(textIn('b'), 0, textIn('b'), 4);
+  expect(press().get('text/html')).toBe('last');
+  document.querySelector('[data-loading]')!.remove();
+  await expect(Promise.all(written)).rejects.toThrow('Something else');
+});

@@ -1,0 +1,117 @@
+import { useEffect, useId } from 'react';
+import { appToast } from '../ui/app-toast';
+import { writeClipboard } from '../ui/use-copy';
+import { useLatest } from '../ui/use-latest';
+import { writeCopy } from './markdown/copied-text';
+
+type Form = (drawn: HTMLElement) => Node | undefined;
+
+/** What some elements are copied as, by their `data-copied-as`. */
+const forms = new Map<string, Form>();
+
+/** For an element that other programs take in another form than the window draws. */
+export function useCopiedForm(form: Form): string {
+  const id = useId();
+  const latest = useLatest(form);
+  useEffect(() => {
+    forms.set(id, (drawn) => latest.current(drawn));
+    return () => void forms.delete(id);
+  }, [id, latest]);
+  return id;
+}
+
+const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement);
+
+/**
+ * From the middle of one figure to the middle of another, a workbook would get other figures. `skipped` cells of the first row
+ * stand before it.
+ */
+function selectWholeCells(selected: Range): { range: Range; skipped: number } {
+  const { startContainer, startOffset, endContainer, endOffset } = selected;
+  const range = selected.cloneRange();
+  const [first, last] = [startContainer, endContainer].map((node) =>
+    elementOf(node)?.closest<HTMLTableCellElement>('td, th'),
+  );
+  if (first === last) return { range, skipped: 0 };
+  if (last && endOffset > 0) range.setEnd(last, last.childNodes.length);
+  if (!first) return { range, skipped: 0 };
+  const isBehindWords = startContainer instanceof Text && startOffset === startContainer.length;
+  if (isBehindWords) range.setStartAfter(first);
+  else range.setStart(first, 0);
+  return { range, skipped: first.cellIndex + (isBehindWords ? 1 : 0) };
+}
+
+/** What a part of it needs around it to be read as such. */
+const FRAME = 'ol, ul, table, thead, tbody, tr, pre, blockquote, p, .whitespace-pre-wrap';
+
+/** Drawn apart, so that nothing in the window changes. */
+function drawSelected(selected: Range): HTMLElement {
+  const { range, skipped } = selectWholeCells(selected);
+  const page = document.createElement('div');
+  page.append(range.cloneContents());
+  for (const drawn of page.querySelectorAll<HTMLElement>('[data-copied-as]'))
+    drawn.replaceWith(forms.get(drawn.dataset.copiedAs ?? '')?.(drawn) ?? '');
+  // What is selected within a line is only words of it.
+  const isWithinLine = !page.querySelector('p, li, td, th, div');
+  let place = isWithinLine ? null : elementOf(range.commonAncestorContainer);
+  for (; place; place = place.parentElement?.closest(FRAME) ?? null) {
+    if (!place.matches(FRAME)) continue;
+    const around = place.cloneNode() as Element;
+    around.append(...page.childNodes);
+    page.append(around);
+  }
+  page.querySelector('tr')?.prepend(...Array.from({ length: skipped }, () => document.createElement('td')));
+  return page;
+}
+
+/** The browser lets a page copy for five seconds after a key or a click. */
+const MAX_WAIT_MS = 4000;
+
+/** Whether something selected that was far from the view is still being drawn. */
+const isLoading = (selected: Range) =>
+  [...document.querySelectorAll('[data-loading]')].some((block) => selected.intersectsNode(block));
+
+let latestCopy: Event | undefined;
+
+/** What is copied last is what the user wants to paste. */
+async function copyOnceDrawn(selected: Range, event: Event): Promise<{ html: string; text: string }> {
+  const latest = performance.now() + MAX_WAIT_MS;
+  while (isLoading(selected) && performance.now() < latest)
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+  if (event !== latestCopy) throw new Error('Something else was copied');
+  if (isLoading(selected))
+    appToast.warning('Some of what you copied was still loading', {
+      description: 'It is missing from the copy. Copy it again in a moment.',
+    });
+  return writeCopy(drawSelected(selected));
+}
+
+/** Fields and editors copy by themselves. */
+function copySelection(event: ClipboardEvent): void {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed || event.defaultPrevented) return;
+  const selected = selection.getRangeAt(0).cloneRange();
+  if (elementOf(selected.commonAncestorContainer)?.closest('[contenteditable], .pdf-text-layer')) return;
+  event.preventDefault();
+  if (isLoading(selected)) {
+    const copy = copyOnceDrawn(selected, event);
+    void writeClipboard(
+      copy.then(({ text }) => text),
+      copy.then(({ html }) => html),
+    ).catch(() => undefined);
+    return;
+  }
+  const { html, text } = writeCopy(drawSelected(selected));
+  event.clipboardData?.setData('text/html', html);
+  event.clipboardData?.setData('text/plain', text);
+}
+
+document.addEventListener('copy', copySelection);
+for (const type of ['copy', 'cut'])
+  document.addEventListener(
+    type,
+    (event) => {
+      latestCopy = event;
+    },
+    { capture: true },
+  );
