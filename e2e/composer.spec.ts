@@ -73,6 +73,7 @@ test('typed, pasted and dropped content reaches the model that was chosen', asyn
   await chat.keyboard.press('Shift+Enter');
   await paste(chat, 'three\n\nfour');
   await chat.keyboard.type(' five /');
+  await chat.keyboard.press('ArrowDown');
   const choice = chat.getByRole('listbox', { name: 'Workflows' }).getByRole('option', { selected: true });
   const told = chat.getByRole('combobox', { name: 'Message', expanded: true });
   const first = await choice.getAttribute('id');

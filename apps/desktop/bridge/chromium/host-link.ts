@@ -7,13 +7,13 @@ import {
 import { decodeWire, encodeWire } from '@ostral/contract/bridge/wire-codec';
 
 const listeners: ((message: HostMessage) => void)[] = [];
-let received = '';
+/** By message, since others pass a file on its way. */
+const received = new Map<number, string>();
 
-Reflect.set(globalThis, RECEIVE_FROM_HOST, (piece: string, isLast: boolean) => {
-  received += piece;
-  if (!isLast) return;
-  const text = received;
-  received = '';
+Reflect.set(globalThis, RECEIVE_FROM_HOST, (id: number, piece: string, isLast: boolean) => {
+  const text = (received.get(id) ?? '') + piece;
+  if (!isLast) return void received.set(id, text);
+  received.delete(id);
   const message = decodeWire(text) as HostMessage;
   for (const listener of listeners) listener(message);
 });

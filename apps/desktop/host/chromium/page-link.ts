@@ -26,6 +26,13 @@ export function readBridgeScripts(buildDir: string, settings: BridgeSettings): B
   return { isolatedWorld: read('isolated-world.js'), pageWorld: read('page-world.js') };
 }
 
+/** A picture comes as an address that holds it. */
+function isFile(message: HostMessage): boolean {
+  if (message.type !== 'answer' || 'error' in message.answer) return false;
+  const { value } = message.answer;
+  return value instanceof Uint8Array || (typeof value === 'string' && value.startsWith('data:'));
+}
+
 /** `reply` reaches the document that sent the message, and never one that was loaded after it. */
 type PageMessageListener = (message: PageMessage, reply: (message: HostMessage) => void) => void;
 
@@ -36,6 +43,7 @@ type PageMessageListener = (message: PageMessage, reply: (message: HostMessage) 
 export class PageLink {
   #origin = '';
   #document: { contextId: number } | undefined;
+  #sent = 0;
 
   constructor(
     private readonly window: AppWindow,
@@ -79,15 +87,24 @@ export class PageLink {
   }
 
   send(message: HostMessage): void {
-    if (!this.#document || !this.isLive()) return;
-    const text = encodeWire(message);
+    if (this.#document && this.isLive())
+      void this.#sendPieces(this.#document, encodeWire(message), isFile(message));
+  }
+
+  /** A file lets everything else pass: a plan of 14 MB takes seconds. */
+  async #sendPieces({ contextId }: { contextId: number }, text: string, letsPass: boolean): Promise<void> {
+    const id = ++this.#sent;
     for (let start = 0; start < text.length; start += PIECE_LENGTH) {
       const end = start + PIECE_LENGTH;
-      this.window.session.post('Runtime.callFunctionOn', {
-        functionDeclaration: `(piece, isLast) => ${RECEIVE_FROM_HOST}(piece, isLast)`,
-        executionContextId: this.#document.contextId,
-        arguments: [{ value: text.slice(start, end) }, { value: end >= text.length }],
-      });
+      const arrival = this.window.session
+        .send('Runtime.callFunctionOn', {
+          functionDeclaration: `(...piece) => ${RECEIVE_FROM_HOST}(...piece)`,
+          executionContextId: contextId,
+          arguments: [{ value: id }, { value: text.slice(start, end) }, { value: end >= text.length }],
+        })
+        // The page has gone.
+        .catch(() => {});
+      if (letsPass) await arrival;
     }
   }
 }

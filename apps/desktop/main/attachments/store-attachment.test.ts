@@ -117,6 +117,12 @@ test.each([
 
 const fixture = (name: string) => readFileSync(join(import.meta.dirname, name));
 const csv = 'Größe;Preis\n5;1,50\n';
+const reviewedPdf = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Text /Rect [9 9 20 20] /T (Bea) /Contents (15 min)>> endobj
+trailer <</Root 1 0 R>>`;
 const manyRows = Array.from({ length: 20_000 }, (_, row) => `${row};${row * 1.5}`).join('\n');
 
 test.each<
@@ -160,6 +166,14 @@ test.each<
   ],
   ['locked.pdf', 'pdf', fixture('locked.fixture.pdf'), { unreadable: 'password', conversionFailed: true }],
   ['not-for-print.pdf', 'pdf', fixture('not-for-print.fixture.pdf'), {}],
+  [
+    'reviewed.pdf',
+    'pdf',
+    Buffer.from(reviewedPdf),
+    {
+      text: 'Only the notes on the pages are here. Read the PDF itself, too.\n\n- Page 1, Text: Bea: 15 min',
+    },
+  ],
 ])('%s keeps its bytes, with a readable text or the reason for none', async (name, type, bytes, expected) => {
   const { storedPath, markdownPath, unreadable, conversionFailed } = await store(type, name, bytes);
   expect(readFileSync(storedPath).equals(bytes)).toBe(true);

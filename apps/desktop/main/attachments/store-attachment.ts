@@ -90,7 +90,6 @@ function writeAttachmentFile(session: SessionLocation, name: string, content: Ui
 
 /** Whether the agent's own tools read the file as it is, as far as that shows at a glance. */
 function isReadable(type: StoredAttachment['type'], bytes: Buffer): boolean {
-  if (type === 'pdf') return !bytes.includes('/Encrypt');
   // A null byte is valid UTF-8, but stands in UTF-16 and in binary files.
   return type === 'text' && isUtf8(bytes) && !bytes.includes(0);
 }
@@ -110,6 +109,8 @@ export async function storeReadableVersion(
     if (!version || 'unreadable' in version) return version ?? {};
     return { markdownPath: await store(version.content, version.ending) };
   } catch (error) {
+    // Its pages the agent reads itself.
+    if (type === 'pdf') return {};
     ipcLog.error(`No readable version was made of "${name}":`, failureMessage(error, 'Unknown error'));
     recordError(error, { 'error.type': 'office_conversion_failed' });
     return { unreadable: error instanceof AttachmentTooComplexError ? 'too_large' : 'failed' };

@@ -11,6 +11,11 @@ test('a shutdown outlasts a failing and a hanging service, and flushes what the 
   lifecycle.add({ name: 'failing', stop: () => Promise.reject(new Error('broken')) });
   lifecycle.add({ name: 'hanging', stop: () => new Promise(() => {}) });
   lifecycle.add({
+    name: 'mail on its way',
+    stop: () => sleep(60_000).then(() => steps.push('sent')),
+    stopLimitMs: 90_000,
+  });
+  lifecycle.add({
     name: 'sessions',
     flush: () => steps.push('flush'),
     stop: () => sleep(100).then(() => steps.push('stop')),
@@ -18,5 +23,5 @@ test('a shutdown outlasts a failing and a hanging service, and flushes what the 
 
   await Promise.all([lifecycle.shutDown(), vi.runAllTimersAsync()]);
 
-  expect(steps).toEqual(['flush', 'stop', 'flush']);
+  expect(steps).toEqual(['flush', 'stop', 'sent', 'flush']);
 });

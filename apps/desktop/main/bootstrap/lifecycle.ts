@@ -12,6 +12,8 @@ interface LongRunningService {
   flush?(): unknown;
   /** Runs at quit, also when `start` never ran. */
   stop?(): unknown;
+  /** For a stop that has to finish something. */
+  stopLimitMs?: number;
   /** Whether agent work is under way that a restart would cut off. */
   isBusy?(): boolean;
 }
@@ -56,7 +58,7 @@ export class Lifecycle {
         try {
           const finished = await withDeadline(
             Promise.resolve(service[step]?.()).then(() => true),
-            QUIT_STEP_LIMIT_MS,
+            (step === 'stop' && service.stopLimitMs) || QUIT_STEP_LIMIT_MS,
           );
           if (!finished) mainLog.warn(`Gave up waiting to ${step} ${service.name}`);
         } catch (error) {

@@ -1,4 +1,5 @@
 import { buildSessionRoute, isTaskScreen, matchWindowRoute } from '@ostral/contract/routes/window-route';
+import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import type { Host } from '@ostral/host/host';
 import { getSetting } from '@ostral/shared/config/settings';
 import { getWorkspaceByNameOrId } from '@ostral/shared/config/workspaces';
@@ -19,16 +20,18 @@ export class NotificationService {
 
   /**
    * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. They would miss
-   * a reminder there, so of an automation's run they are told unless they look at that very run, and of a task's chat, which
-   * only the lists of tasks show, unless they look at one of those.
+   * a reminder there, so of an automation's run they are told unless they look at that very run, until they have dealt with
+   * one of its drafts, and of a task's chat, which only the lists of tasks show, unless they look at one of those.
    */
   showSessionNotification({ session, text }: UserNotice): void {
     if (!getSetting('notificationsEnabled')) return;
-    const { id, name, workspace, triggeredBy, todoTaskId } = session;
+    const { id, name, workspace, triggeredBy, todoTaskId, entries } = session;
+    const isReminder =
+      triggeredBy && !entries.some((entry) => isSystemSubtypeEntry(entry, 'action_card_resolution'));
     const isInSight = (windowId: number) => {
       const screen = matchWindowRoute(this.windowManager.getRouteForWindow(windowId));
       if (screen?.kind === 'session' && screen.sessionId === id) return true;
-      return !triggeredBy && (!todoTaskId || isTaskScreen(screen?.kind));
+      return !isReminder && (!todoTaskId || isTaskScreen(screen?.kind));
     };
     const windows = this.windowManager.getAllWindowsForWorkspace(workspace.id);
     if (windows.some((window) => window.isFocused() && isInSight(window.id))) return;

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { SessionEntry } from '@ostral/core/transcript/session-entry';
 import { setSetting } from '@ostral/shared/config/settings';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { setUpWorkspace } from '@ostral/shared/workspaces/workspace.fixture';
@@ -27,15 +28,17 @@ test("the user is told of a chat while they are not in its workspace, and of an 
   const [first, other] = [open({ workspaceId: 'w1' }), open({ workspaceId: 'w2' })];
   const service = new NotificationService(host, windowManager, contexts);
   const notify = (text: string, background: Partial<UserNotice['session']> = {}) =>
-    service.showSessionNotification({ session: { id: 's1', workspace, ...background }, text });
+    service.showSessionNotification({ session: { id: 's1', workspace, entries: [], ...background }, text });
   const automated = { triggeredBy: { automationId: 'a' } };
   const ofTask = { todoTaskId: 't' };
+  const resolution = { type: 'system', subtype: 'action_card_resolution' } as SessionEntry;
   notify('1');
   other.focus();
   notify('2');
   first.focus();
   notify('unheard');
   notify('A reminder', automated);
+  notify('The answer that the user has just sent', { ...automated, entries: [resolution] });
   notify('A task in the list', ofTask);
   windowManager.updateWindowRoute(first.id, '/sessions/s2');
   notify('A task', ofTask);

@@ -37,7 +37,7 @@ export interface SessionTerminalOutcome {
 
 /** A session wants the user, who may be elsewhere. */
 export interface UserNotice {
-  session: Pick<SessionInstance, 'id' | 'name' | 'workspace' | 'triggeredBy' | 'todoTaskId'>;
+  session: Pick<SessionInstance, 'id' | 'name' | 'workspace' | 'triggeredBy' | 'todoTaskId' | 'entries'>;
   text: string;
 }
 

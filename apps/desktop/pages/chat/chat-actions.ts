@@ -1,3 +1,4 @@
+import { isEditable } from '@ostral/action-cards-core/status';
 import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { holdsOpenCard } from '../action-cards/use-session-action-cards';
 import { ipcClient } from '../bridge-client/ipc-client';
@@ -35,7 +36,9 @@ function listArchivedWith(sessionIds: readonly string[]): SessionListMeta[] {
 function archive(...sessionIds: string[]): void {
   const sessions = useSessionStore.getState();
   const archived = listArchivedWith(sessionIds);
-  const { actionCards, awaitedReplies } = useDataStore.getState();
+  const { awaitedReplies, ...data } = useDataStore.getState();
+  // What is on its way still goes out.
+  const actionCards = data.actionCards.filter(({ status }) => isEditable(status));
   const isOne = sessionIds.length === 1;
   const description = [
     'Moved to archive',

@@ -142,7 +142,7 @@ export function FreeformInput(props: FreeformInputProps) {
       ctrlKey,
       isComposing,
       sendMessageKey,
-      menuRowCount: menus.menu?.rows.length,
+      menuRowCount: menus.menu && (menus.menu.selectedIndex < 0 ? 0 : menus.menu.rows.length),
     });
     if (action === 'none') return;
     if (action === 'blur-if-no-overlay') {

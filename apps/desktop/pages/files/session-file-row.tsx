@@ -7,7 +7,7 @@ import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
-import { fileMetaText, isLink, openChatLabel, ownPath, timeAgo } from './file-record';
+import { fileMetaText, isLink, openChatLabel, ownPath, sessionLabel, timeAgo } from './file-record';
 import { FileTile } from './file-tile';
 
 interface SessionFileRowProps {
@@ -32,8 +32,9 @@ export function SessionFileRow({
   const { isListedAgain, storedPath, originalPath = storedPath, attachedAt } = file;
   const changedAt = useLaterFileTime(attachedAt, isListedAgain && originalPath, ipcClient.readFileStats);
   const meta = fileMetaText(file, showRelativeTime);
+  const place = folder || (onNavigateToSession && sessionLabel(file));
   // A compact row is often narrow, and its name needs the width. A long folder would push out what stands behind it.
-  const details = [changedAt && `Changed ${timeAgo(changedAt)}`, folder, !large && meta, file.summary]
+  const details = [changedAt && `Changed ${timeAgo(changedAt)}`, place, !large && meta, file.summary]
     .filter(Boolean)
     .join(' · ');
 

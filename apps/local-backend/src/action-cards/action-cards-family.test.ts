@@ -85,6 +85,15 @@ test.each([
   expect(await edit({ sendAs: 'imessage' })).toMatchObject({ data: { current: readdressed } });
 });
 
+test('a mail that may have gone out still may have once it is dismissed', async () => {
+  const { post, setStatus } = await startWithCard();
+  const sendError = { class: 'outcome_unknown' };
+  await setStatus('executing');
+  await setStatus('failed', { sendError });
+  const dismissed = await post('status', { payload: { status: 'dismissed' } });
+  expect(await dismissed.json()).toMatchObject({ data: { current: { sendError } } });
+});
+
 test('an upload slot takes exactly its length, once, and only an uploaded file can be committed', async () => {
   const { post } = await startWithCard();
   const file = { filename: 'a.txt', mimeType: 'text/plain', sizeBytes: 4 };

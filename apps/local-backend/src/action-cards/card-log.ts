@@ -2,7 +2,7 @@ import { setImmediate as nextTask } from 'node:timers/promises';
 import type { AwaitedReplyOutcome } from '@ostral/action-cards-core/awaited-reply';
 import { type ActionCardEvent, actionCardEvent, type CreatedPayload } from '@ostral/action-cards-core/events';
 import { errorAfterChange, type SendError } from '@ostral/action-cards-core/send-error';
-import { type ActionCardStatus, isEditable } from '@ostral/action-cards-core/status';
+import type { ActionCardStatus } from '@ostral/action-cards-core/status';
 import type { BackendContext } from '../family';
 import { ApiError, notFound } from '../http/api-error';
 
@@ -76,7 +76,8 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent, create
     card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
   if (type === 'params_edited') card.sendError = errorAfterChange(card.sendError, payload.params);
   if (type !== 'status_changed') return;
-  const kept = isEditable(payload.status) ? card.sendError : null;
+  // To dismiss a message does not settle whether it went out.
+  const kept = ['executing', 'executed'].includes(payload.status) ? null : card.sendError;
   card.sendError = kept ?? payload.sendError ?? null;
   if (payload.status === 'executed') card.sentAt = createdAt;
 }

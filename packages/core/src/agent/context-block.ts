@@ -18,6 +18,7 @@ export const OSTRAL_CONTEXT_BLOCK_LIMITS = {
   open_requests: 16_000,
   missed_message: 1_000,
   cut_short: 1_000,
+  forked: 1_000,
   retry: 16_000,
   servers_in_use: 2_000,
   servers_unavailable: 2_000,

@@ -1,10 +1,11 @@
 import { escapePattern } from './escape-pattern';
 
 /**
- * Each row has one key on a plain keyboard, its first sign: who looks for "4’711", "−45" or "Işık" types "4'711", "-45" or
- * "isik". The last three are one letter to the eye, or to its writers, with other codes on Arabic and Persian keyboards.
+ * Each row has one key on a plain keyboard, its first sign: who looks for "4’711", "−45", "m²" or "Işık" types "4'711",
+ * "-45", "m2" or "isik". The last three are one letter to the eye, or to its writers, with other codes on Arabic and Persian
+ * keyboards.
  */
-const ONE_KEY = ["'’‘ʼ", '"“”„', '-−–‑‐', 'iıİ', 'كک', 'يیى', 'هة'];
+const ONE_KEY = `'’‘ʼ "“”„ -−–‑‐⁻₋ 0⁰₀ 1¹₁ 2²₂ 3³₃ 4⁴₄ 5⁵₅ 6⁶₆ 7⁷₇ 8⁸₈ 9⁹₉ iıİ كک يیى هة`.split(' ');
 
 /** Each row writes one letter: who looks for "Preuß" or "Müller" may have to type "Preuss" and "Mueller". */
 const SPELLINGS = ['aa å', 'ae ä æ', 'dj đ', 'oe ö ø œ', 'ss ß ẞ', 'th þ', 'ue ü'].map((row) =>

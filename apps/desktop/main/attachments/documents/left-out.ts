@@ -19,6 +19,7 @@ const LEFT_OUT: Record<string, RegExp> = {
   'struck-out text': /\sstyle:text-line-through-style="(?!none)/,
   // On a sheet, where their words are among the text boxes.
   'which boxes are ticked': /\sObjectType="(?:Checkbox|Radio)"|<form:(?:checkbox|radio)\b/,
+  'the choices of drop-down lists': /<w:(?:dropDownList|comboBox|ddList)\b/,
   'which comments are resolved': /\s(?:w15:)?done="1"/,
 };
 

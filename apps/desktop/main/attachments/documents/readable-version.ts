@@ -3,6 +3,7 @@ import { decodeText } from '@ostral/core/files/decode-text';
 import type { UnreadableReason } from '@ostral/core/transcript/unreadable-reason';
 import { unpackedSize } from './packed-parts';
 import { isPasswordProtected, isPdf } from './password';
+import { listPdfNotes } from './pdf-notes';
 
 type Converter = (bytes: Buffer) => string | Promise<string>;
 
@@ -40,16 +41,19 @@ const CONVERTERS = new Map<string, () => Promise<Converter>>([
 ]);
 
 /**
- * An office document as markdown, or a text in UTF-8. Undefined for a file that the agent reads itself. The format is
- * told by the name that the user gave, unless the file is a text: the .xls of a bank is often a web page or a list, in
- * which a spreadsheet reader makes 125 of "12,5" and a date of "3-4". A damaged document rejects.
+ * An office document as markdown, a text in UTF-8, or the notes on a PDF. Undefined for a file that the agent reads itself.
+ * The format is told by the name that the user gave, unless the file is a text: the .xls of a bank is often a web page or a
+ * list, in which a spreadsheet reader makes 125 of "12,5" and a date of "3-4". A damaged document rejects.
  */
 export async function makeReadableVersion(
   bytes: Buffer,
   name: string,
 ): Promise<ReadableVersion | { unreadable: UnreadableReason } | undefined> {
   if (await isPasswordProtected(bytes)) return { unreadable: 'password' };
-  if (isPdf(bytes)) return undefined;
+  if (isPdf(bytes)) {
+    const notes = await listPdfNotes(bytes);
+    return notes ? { content: new TextEncoder().encode(notes), ending: '.md' } : undefined;
+  }
   const ownText = decodeText(bytes);
   const convert = ownText === undefined ? await CONVERTERS.get(extname(name).toLowerCase())?.() : undefined;
   if (convert && unpackedSize(bytes) > MAX_UNPACKED_BYTES) return { unreadable: 'too_large' };

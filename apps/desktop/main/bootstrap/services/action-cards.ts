@@ -26,6 +26,8 @@ export function createActionCardServices(services: CoreServices & SessionGroup &
   lifecycle.add({
     name: 'action cards',
     stop: () => actionCardService.finishWork(),
+    // Each send ends by itself, which takes up to four minutes for large files on a slow line.
+    stopLimitMs: 300_000,
     isBusy: () => actionCardService.isSending(),
   });
   return { actionCardService };

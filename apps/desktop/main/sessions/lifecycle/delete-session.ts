@@ -1,9 +1,12 @@
 import { existsSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { copyFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setImmediate as nextTask } from 'node:timers/promises';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { deleteDraftFiles } from '@ostral/shared/config/draft-files';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
+import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
@@ -145,8 +148,23 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   await removeSession(context, sessionId);
 }
 
+/** What other chats have handed over from its folder goes on in their copies, as it is now. */
+async function renewCopies({ sessions, store }: SessionContext, deleted: SessionInstance): Promise<void> {
+  const folder = getSessionPath(deleted.workspace.rootPath, deleted.id);
+  for (const { workspace, id } of sessions.list()) {
+    // There may be thousands.
+    await nextTask();
+    const { sessionFileRefsByToolUseId = {} } = store.readSessionSidecar(workspace.rootPath, id) ?? {};
+    for (const { ref, originalPath } of Object.values(sessionFileRefsByToolUseId))
+      if (originalPath && pathStartsWith(originalPath, folder))
+        await copyFile(originalPath, join(getSessionPath(workspace.rootPath, id), ref)).catch(() => {});
+  }
+}
+
 /** For the user, whom the question tells what goes with the chat. */
 export async function deleteSessionWhole(context: SessionContext, sessionId: string): Promise<void> {
+  const deleted = context.sessions.resolve(sessionId);
+  if (deleted) await renewCopies(context, deleted);
   const session = await removeSession(context, sessionId);
   if (!session) return;
   const { id, workspace } = session;

@@ -57,6 +57,7 @@ test.each([
   const sent = app.model.turns.at(-1)!;
   expect(sent.raw).not.toContain(inRaw(folders[0]));
   expect(sent.raw).not.toContain('changed these files');
+  expect(sent.raw).toContain('forked this chat');
   const written = [report, join(isChosen ? chosen : folders[1], 'data/report.md')];
   expect(written.map((path) => readFileSync(path, 'utf8'))).toEqual(['First', 'Second\n']);
 

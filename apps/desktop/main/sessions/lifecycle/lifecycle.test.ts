@@ -100,6 +100,19 @@ test.each([renameSync, (from: string, to: string) => cpSync(from, to, { recursiv
   },
 );
 
+test('a letter that a chat has handed over outlives the chat in whose folder it lay, with its corrections', async () => {
+  const app = await startSessionManager();
+  const [older, newer] = [await app.create(), await app.create()];
+  const letter = join(app.manager.getSessionPath(older.id)!, 'letter.md');
+  writeFileSync(letter, 'Dear');
+  app.model.script(toolUse('mcp__session__present_work_result', { filePath: letter }));
+  await app.turn(newer, 'Where is my letter?');
+  writeFileSync(letter, 'Dear Ada');
+  await app.manager.deleteSessionWhole(older.id);
+  const copy = join(app.manager.getSessionPath(newer.id)!, 'downloads/letter.md');
+  expect(readFileSync(copy, 'utf8')).toBe('Dear Ada');
+});
+
 test('a restored backup goes on with its own files while the original is still there', async () => {
   const app = await startSessionManager();
   const { id } = await app.create({ workingDirectory: 'none' });

@@ -47,6 +47,15 @@ function openRequestsBlock({ pendingUserActionRequests }: SessionInstance) {
   return createOstralContextBlock('open_requests', `<open_requests>\n${text}\n</open_requests>`);
 }
 
+/** The user forks a chat to keep what was made there. All answers are older than the fork until it gives one itself. */
+function forkBlocks({ entries, createdAt = 0 }: SessionInstance) {
+  const answeredAt = entries.findLast(({ type }) => type === 'assistant')?.timestamp;
+  if (!answeredAt || new Date(answeredAt).getTime() >= createdAt) return [];
+  const text =
+    'The user has forked this chat from another, to keep that as it is. The files in the folder of this chat are copies. All others are those of the other chat, too: save what you change in one under a new name, unless the user wants that very file changed.';
+  return [createOstralContextBlock('forked', text)];
+}
+
 /** The engine tells the agent that the user refused the call at which the application ended. */
 function cutShortBlocks({ entries }: SessionInstance, { hasUserRow, turnId }: SessionTurnRequest) {
   const own = hasUserRow ? entries.findIndex(({ uuid }) => uuid === turnId) : -1;
@@ -102,6 +111,7 @@ export async function runTurn(
         ...(request.options.modelContextBlocks ?? []),
         ...(request.isUnattended ? [unattendedBlock(session)] : []),
         ...(session.todoTaskId ? [openRequestsBlock(session)] : []),
+        ...forkBlocks(session),
         ...cutShortBlocks(session, request),
         ...undelivered.contextBlocks,
       ]

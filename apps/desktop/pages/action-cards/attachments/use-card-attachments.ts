@@ -82,7 +82,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       // Corrected and attached again, a file takes the place of its earlier version.
       const path = await findAttachment(ref.id);
       for (const earlier of shown)
-        if (path && (await findAttachment(earlier.id)) === path) await change('remove', earlier);
+        if (path && (await findAttachment(earlier.id)) === path && (await change('remove', earlier)))
+          // A scanner may give each page the same name.
+          appToast(`${filename} takes the place of its earlier version`, {
+            description: 'To send both, give them different names.',
+          });
     } catch (error) {
       reportUploadFailure(`Upload failed: ${filename}`, error, 'The file could not be uploaded.');
     } finally {

@@ -21,6 +21,7 @@ export interface InlineMenuProps {
   /** A menu with a heading shows its name, and is wider. */
   hasHeading?: boolean;
   rows: InlineMenuRow[];
+  /** Below 0 until a row is chosen, where none is beforehand. */
   selectedIndex: number;
   /** The list's id in the page. */
   listId: string;
@@ -45,7 +46,7 @@ export function describeInlineMenu({
     'aria-haspopup': 'listbox',
     'aria-autocomplete': 'list',
     'aria-controls': listId,
-    'aria-activedescendant': rowId(listId, selectedIndex),
+    'aria-activedescendant': selectedIndex < 0 ? undefined : rowId(listId, selectedIndex),
     // Only a plain text box may have these.
     'aria-multiline': undefined,
     'aria-placeholder': undefined,

@@ -1,3 +1,4 @@
+import type { LoadedSkill } from '@ostral/core/skills/skill';
 import { renderHook } from '@testing-library/react';
 import { act, createRef } from 'react';
 import { expect, test, vi } from 'vitest';
@@ -9,7 +10,9 @@ test.each([
   ['Post it in #general', false],
   ['Do exercise #5', false],
   ['Do exercise #5a', true],
-])('after %j, Enter chooses or adds a label: %s', (input, isOffered) => {
+  ['/all', true],
+  ['What shows ipconfig /all', false],
+])('after %j, Enter chooses from a menu: %s', (input, isChosen) => {
   const inputRef = createRef<RichInputHandle>();
   inputRef.current = { getCaretRect: () => new DOMRect() } as RichInputHandle;
   const ignore = vi.fn();
@@ -19,12 +22,12 @@ test.each([
       input,
       appItems: [],
       labels: [{ id: '5a', name: '5a', icon: 'tag' }],
-      skills: [],
+      skills: [{ slug: 'call-notes', metadata: { name: 'Call notes' } } as LoadedSkill],
       editInput: ignore,
       onBadgeCreated: ignore,
       onAddLabel: ignore,
     }),
   );
   act(() => result.current.handleInputChange(input, input.length));
-  expect(result.current.menu !== undefined).toBe(isOffered);
+  expect((result.current.menu?.selectedIndex ?? -1) >= 0).toBe(isChosen);
 });

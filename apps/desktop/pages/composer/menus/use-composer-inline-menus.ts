@@ -51,7 +51,12 @@ export function useComposerInlineMenus(options: InlineMenusOptions) {
     const handle = inputRef.current;
     setTrigger(
       found && handle
-        ? { ...found, position: caretPosition(handle, text.slice(0, caret)), selectedIndex: 0 }
+        ? {
+            ...found,
+            position: caretPosition(handle, text.slice(0, caret)),
+            // Behind other words it may be an option, as in "ipconfig /all": Enter sends until a row is chosen.
+            selectedIndex: found.kind === 'workflow' && text.slice(0, found.matchStart).trim() ? -1 : 0,
+          }
         : undefined,
     );
   }

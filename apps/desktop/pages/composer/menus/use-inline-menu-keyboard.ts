@@ -18,10 +18,11 @@ export function useInlineMenuKeyboard(options: InlineMenuKeyboardOptions): void 
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent): void {
       const { itemCount, selectedIndex, onSelectionChange, onCommit } = latest.current;
-      if (event.isComposing || itemCount === 0) return;
-      if (event.key === 'Enter' || event.key === 'Tab') onCommit(selectedIndex);
+      if (event.isComposing || itemCount === 0 || (event.key === 'Enter' && selectedIndex < 0)) return;
+      const current = Math.max(selectedIndex, 0);
+      if (event.key === 'Enter' || event.key === 'Tab') onCommit(current);
       else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
-        const index = (selectedIndex + (event.key === 'ArrowDown' ? 1 : itemCount - 1)) % itemCount;
+        const index = (event.key === 'ArrowDown' ? selectedIndex + 1 : current + itemCount - 1) % itemCount;
         onSelectionChange(index);
         menuRef.current?.querySelector(`[data-menu-index="${index}"]`)?.scrollIntoView({ block: 'nearest' });
       } else return;

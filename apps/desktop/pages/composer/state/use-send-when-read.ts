@@ -61,6 +61,7 @@ export function useSendWhenRead(
       if (!waiting.current || waiting.current.text !== currentInputValueRef.current) return;
       appToast.warning('Message not sent yet', {
         description: 'Its files were still being read. You find it in the message field of its chat.',
+        ...UNTIL_CLOSED,
       });
     },
     [currentInputValueRef],

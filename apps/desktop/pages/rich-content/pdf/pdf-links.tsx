@@ -11,7 +11,7 @@ interface LinkAnnotation {
   dest?: string | unknown[];
 }
 
-function placeOnPage(page: PDFPageProxy, [left, bottom, right, top]: LinkAnnotation['rect']) {
+export function placeOnPage(page: PDFPageProxy, [left, bottom, right, top]: LinkAnnotation['rect']) {
   const viewport = page.getViewport({ scale: 1 });
   const [x1, y1] = viewport.convertToViewportPoint(left, bottom);
   const [x2, y2] = viewport.convertToViewportPoint(right, top);

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useElementSize } from '../../ui/use-element-size';
 import { PdfCanvas } from './pdf-canvas';
 import { PdfLinks } from './pdf-links';
+import { PdfNotes } from './pdf-notes';
 import { PdfTextLayer, type TextTurns } from './pdf-text-layer';
 import type { OpenedPdf } from './use-pdf-pages';
 
@@ -55,6 +56,7 @@ export function PdfPageList({ pdf, pages, onError }: OpenedPdf & Pick<PdfPagePro
     <div ref={listRef} className="flex flex-col items-center gap-4 px-6">
       {pages.map((page) => (
         <PdfPage key={page.pageNumber} page={page} textTurns={textTurns} onError={onError}>
+          <PdfNotes page={page} />
           <PdfLinks
             pdf={pdf}
             page={page}

@@ -12,6 +12,7 @@ import { navigate, useLocation } from '../../routes/navigation';
 import { appToast } from '../../ui/app-toast';
 import { useFlushOnLeave } from '../../ui/use-flush-on-leave';
 import { heldAnswer, installMainProcess, sessionRecord, settle } from '../main-process.fixture';
+import { getWorkspaceId } from '../workspace/workspace-state';
 import { workspaceStore } from '../workspace/workspace-store';
 import { endPassingComposer, useOpeningChat } from './open-new-chat';
 import { createSteadyReader, readSession, subscribeToSession } from './paced-session';
@@ -300,7 +301,10 @@ test('a workspace switch saves the draft and drops late replies', async () => {
   sessionStore.onNavigateToSession('a');
   sessionStore.setInput('a', 'h');
   sessionStore.setInput('a', 'hi');
-  await workspaceStore.select('two');
+  const switched = workspaceStore.select('two');
+  // A chat that is begun now is begun there.
+  expect(getWorkspaceId()).toBe('two');
+  await switched;
   await get.release(ok(sessionRecord('a')));
   expect(main.sent('session.setDraft')).toEqual([{ sessionId: 'a', text: 'hi' }]);
   expect(state().sessions.size).toBe(0);

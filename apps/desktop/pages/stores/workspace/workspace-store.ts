@@ -10,7 +10,7 @@ import { navigate, type RouteOrigin, useLocation } from '../../routes/navigation
 import { toastFailure } from '../../ui/toast-failure';
 import { useDataStore } from '../data/data-state';
 import { dataStore } from '../data/data-store';
-import { endPassingComposer } from '../session/open-new-chat';
+import { endPassingComposer, useOpeningChat } from '../session/open-new-chat';
 import { useSessionStore } from '../session/session-state';
 import { sessionStore } from '../session/session-store';
 import { useTodoExpansionStore } from '../session/todo-expansion-store';
@@ -20,6 +20,8 @@ import { getWorkspaceId, useWorkspaceStore } from './workspace-state';
 
 interface ApplyOptions {
   hydrateSessions?: boolean;
+  /** The screen that the context's route may take the place of. */
+  shown?: ReturnType<typeof useLocation.getState>;
 }
 
 let applications = 0;
@@ -41,16 +43,10 @@ function hydrateOnce(): Promise<void> {
   return attempt;
 }
 
-/** The one step by which a window takes on a context. It ends once the window shows the context's route. */
-async function applyWorkspaceContext(
-  { workspaceId, route }: WindowContext,
-  { hydrateSessions = true }: ApplyOptions = {},
-): Promise<void> {
-  const application = ++applications;
-  const shown = useLocation.getState();
+/** What is pressed and typed from now on is for this workspace, and not for a chat of the last one. */
+function enterWorkspace(workspaceId: WindowContext['workspaceId']): void {
   if (workspaceId !== getWorkspaceId()) {
     void sessionStore.dismissPreconditionFailure();
-    // What is typed from now on is not for a chat of the last one.
     endPassingComposer();
     sessionStore.clearTransientState();
     useTodoExpansionStore.getState().setExpandedTodoId(null);
@@ -60,6 +56,15 @@ async function applyWorkspaceContext(
   }
   dataStore.onWorkspaceChange(workspaceId);
   updateSlug();
+}
+
+/** The one step by which a window takes on a context. It ends once the window shows the context's route. */
+async function applyWorkspaceContext(
+  { workspaceId, route }: WindowContext,
+  { hydrateSessions = true, shown = useLocation.getState() }: ApplyOptions = {},
+): Promise<void> {
+  const application = ++applications;
+  enterWorkspace(workspaceId);
 
   if (workspaceId && hydrateSessions) await hydrateOnce();
   // Whether a gated route may be shown is up to the configuration.
@@ -72,7 +77,8 @@ async function applyWorkspaceContext(
   // A newer context has overtaken this one, and its route is the one to show.
   if (application !== applications) return;
   // The user has gone on to something else, and may be typing there. Only a guard leaves the screens before the first.
-  if (shown.match && !isAuthWindowRoute(shown.route) && shown !== useLocation.getState()) return;
+  const hasGoneOn = shown !== useLocation.getState() || useOpeningChat.getState().shown;
+  if (shown.match && !isAuthWindowRoute(shown.route) && hasGoneOn) return;
   if (useLocation.getState().route !== target) navigate(target);
 }
 
@@ -90,11 +96,16 @@ export const workspaceStore = {
   async select(workspaceId: string, { openInNewWindow = false } = {}): Promise<boolean> {
     try {
       if (openInNewWindow) await ipcClient.openWorkspace(workspaceId);
-      else if (workspaceId !== getWorkspaceId() || !useSessionStore.getState().isHydrated)
-        await applyWorkspaceContext(await ipcClient.switchWorkspace(workspaceId));
+      else if (workspaceId !== getWorkspaceId() || !useSessionStore.getState().isHydrated) {
+        const shown = useLocation.getState();
+        enterWorkspace(workspaceId);
+        await applyWorkspaceContext(await ipcClient.switchWorkspace(workspaceId), { shown });
+      }
       return true;
     } catch (error) {
       reportSwitchFailure(error);
+      // The window may still have the last one.
+      workspaceStore.reconcileFromMain().catch(() => {});
       return false;
     }
   },

@@ -1,0 +1,27 @@
+import { type PdfAnnotation, pdfNoteOf } from '@ostral/core/files/pdf-note';
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { useEffect, useState } from 'react';
+import { placeOnPage } from './pdf-links';
+
+interface PageAnnotation extends PdfAnnotation {
+  id: string;
+  rect: Parameters<typeof placeOnPage>[1];
+}
+
+/** Marks what people have noted on a page, which is drawn without their words. */
+export function PdfNotes({ page }: { page: PDFPageProxy }) {
+  const [annotations, setAnnotations] = useState<PageAnnotation[]>([]);
+
+  useEffect(() => {
+    page
+      .getAnnotations()
+      .then(setAnnotations, (error) => console.warn('Failed to read the notes of a PDF page:', error));
+  }, [page]);
+
+  return annotations.map((annotation) => {
+    const { id, rect } = annotation;
+    const note = pdfNoteOf(annotation);
+    const place = placeOnPage(page, rect);
+    return note && <span key={id} role="note" title={note} className="absolute bg-info/30" style={place} />;
+  });
+}
