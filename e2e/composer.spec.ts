@@ -338,10 +338,8 @@ test('a question is answered by keyboard, and a held write is denied, then allow
   const question = chat.getByRole('group', { name: 'Question wizard' });
   await expect(question.getByRole('button', { name: /^Red/ })).toBeFocused();
   await audit(chat, 'a question', 'main');
-  // An amount arrives whole, also after a click beside the question.
-  await chat.keyboard.type('15');
-  await chat.getByText('A line.').last().click();
-  await chat.keyboard.type('00');
+  // The digit of the last row opens the field for the user's own words.
+  await chat.keyboard.type('31500');
   await paste(chat, ' €900 €', ' <s>€900</s> €');
   await expect(question.getByRole('textbox')).toHaveValue('1500 ~~€900~~ €');
   await chat.keyboard.press('ArrowUp');

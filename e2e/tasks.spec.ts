@@ -136,7 +136,6 @@ test('tasks are dragged between projects, and a staged plan is edited, applied a
   await page.getByRole('checkbox', { name: 'Add Call Sam' }).click();
   await page.getByRole('button', { name: 'New Session' }).click();
   await page.getByRole('textbox', { name: 'Message' }).waitFor();
-  await page.reload();
   await page.getByRole('button', { name: /^Tasks/ }).click();
   await page.getByRole('group', { name: 'Archive 2 items' }).getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByTestId('todo-row')).toHaveCount(0);

@@ -44,13 +44,9 @@ test.each([
   ['Ada@Example.Com Bo <bo@mail.theFirm.example>', 'Ada@Example.Com, Bo <bo@mail.theFirm.example>'],
   // Who has no address is not part of the next one's name.
   ['Anna, bo@example.com; cy@example.com', 'Anna, bo@example.com, cy@example.com'],
-  ['"ada@example.com" eve@example.com', 'eve@example.com'],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
-  // The name behind, and remarks that are nobody.
-  [
-    'grace@example.com Grace Lin; bo@example.com (difficult)',
-    'Grace Lin <grace@example.com>, bo@example.com',
-  ],
+  // Somebody may be named behind an address, but not in a remark.
+  ['ada@example.com Grace Lin; bo@example.com (difficult)', 'ada@example.com, Grace Lin, bo@example.com'],
   ['Grace (Acme, UK) | grace@example.com | +44 20 7946 0958', '"Grace (Acme, UK)" <grace@example.com>'],
   // Listed as people write.
   ['a@example.com, b@example.com, and c@example.com.', 'a@example.com, b@example.com, c@example.com'],

@@ -1,79 +1,41 @@
 /*
- * Each address is somebody, who is named by the words before it on the same line, back to the one before, or else by those
- * behind it. Words that belong to no address are somebody whose address is missing.
+ * Semicolons, the ends of lines and commas part recipients. Each address is somebody, named by the words before it. Words that
+ * belong to no address are somebody whose address is missing.
  */
 
 const MAX_NAME_LENGTH = 60;
 /** Where one of a pair was deleted, the other does not reach to the name of the next recipient. */
-const OPENING_QUOTE = String.raw`(?<![^\s\p{Po}\p{Ps}>|])"`;
-const QUOTED = String.raw`${OPENING_QUOTE}(?:[^"\\]|\\.)*"(?![\p{L}\p{N}])`;
-/** Quoted names can hold what parts recipients elsewhere. */
-const RECIPIENT = new RegExp(`(?:${QUOTED}|[^,;\\r\\n])+`, 'gsu');
-const LINE = new RegExp(`(?:${QUOTED}|[^;\\r\\n\\u2028])+`, 'gsu');
-/** A comma within brackets belongs to what they hold. */
-const PIECE = new RegExp(`(?:${QUOTED}|\\([^()]*\\)|\\[[^[\\]]*\\]|[^,])+`, 'gsu');
+const QUOTED = String.raw`(?<![^\s\p{Po}\p{Ps}>|])"(?:[^"\\]|\\.)*"(?![\p{L}\p{N}])`;
+/** Quoted names and what stands in brackets can hold any sign. */
+const between = (separators: string) =>
+  new RegExp(String.raw`(?:${QUOTED}|\([^()]*\)|[^${separators}])+`, 'gu');
+const LINE = between(String.raw`;\r\n`);
+const PIECE = between(',');
+const RECIPIENT = between(String.raw`,;\r\n`);
 const BEFORE_ADDRESS_IN_BRACKETS = /^.*@.*(?=<[^<>]*>[^<>]*$)/s;
 
 const EDGE = String.raw`\s"<>()[\],;:|‹›\x60`;
-/** A whole word: a part of one would be somebody else's. */
-const ADDRESS = `(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@]*[^${EDGE}'‘’.!?@](?![^${EDGE}'‘’.!?])`;
-/**
- * With what it is pasted in: brackets, a Markdown link, "mailto:". Within quotes, or in brackets before another, an
- * address is a name instead.
- */
-const WRAPPED_ADDRESS = new RegExp(
-  `${QUOTED}|[([‘']${ADDRESS}(?=[)\\]’']\\s*<)|(?:\\[[^[\\]]*\\](?=\\())?(?:[<([‹‘']\\s*)?(?:mailto:\\s*)*(${ADDRESS})\\s*[>)\\]›’']?`,
-  'gisu',
-);
-
-/** "And" and "or", in English and in the user's language. */
-const listJoiners = () =>
-  ['en', undefined]
-    .flatMap((language) => [
-      new Intl.ListFormat(language),
-      new Intl.ListFormat(language, { type: 'disjunction' }),
-    ])
-    .map((list) => list.format(['<', '>']).slice(1, -1).trim())
-    .join('|');
-
-let aroundName: RegExp | undefined;
-
-/**
- * Bullets and numbers of a list, labels such as "E-mail:", what joins two recipients, and a bracket before the second.
- * Made at its first use, since the words of a language would hold up every start.
- */
-function matchAroundName(): RegExp {
-  if (aroundName) return aroundName;
-  const joiner = listJoiners();
-  aroundName = new RegExp(
-    `^(?:[\\s\\-–—•·*|/&+.]+|\\((?![^()]*\\))|(?:\\d+[.)]|${joiner}|[^"()]*:)(?=\\s|$))+|(?:[\\s\\-–—*|/&:]|(?<=\\s)(?:${joiner})(?=\\s*$))+$`,
-    'g',
-  );
-  return aroundName;
-}
-
+/** From the beginning of a word: a part of an address would be somebody else's. */
+const ADDRESS = new RegExp(`(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[^${EDGE}@?]*[^${EDGE}'‘’.!?@]`, 'g');
+/** An address in the name of another is nobody's, and leaves only the sign by which the name is refused. */
+const NAME_WITH_ADDRESS = /(?:"[^"]*@[^"]*"|\([^()]*@[^()]*\))(?=[^@"(<]*<)/g;
+/** Number and bullet of a list, labels such as "E-mail:", and what is left of brackets and links. */
+const AROUND_NAME = /^(?:[^\p{L}\p{N}"(@]|\d+[.)]\s|.*:\s)+|(?:[\s([<:|*/–—'-]|mailto:)+$/giu;
+/** An "and" before the last of a list is no name. */
+const NAME = /[\p{Lu}\p{Lo}]/u;
 const LETTER = /\p{L}/u;
 /** What would end a name, or part it in two. */
 const NEEDS_QUOTES = /[,;:<>@()[\]\\"،，、؛；]/;
 
 /** Nobody sees them, and with one of them an address is another. */
 const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
-/** A screen draws it as a blank. */
-const EMPTY_BRAILLE = /\u2800/g;
-const SINGLE_QUOTED_NAME = /(?<![^\s,;])'([^"<>@;\r\n]*)'(?=\s*<)/g;
+/** Of Arabic, Chinese and Japanese keyboards. */
+const FOREIGN_SIGN = /[（），．：；＜＞＠،؛]/g;
 /** The next one was pasted right behind an address, the end of which only a capital or a quotation mark tells. */
 const RUN_ON =
   /(?=["\p{Lu}\p{Lo}])(?<=@[\p{L}\p{N}.-]{1,99}\.[a-z]{2,20})(?="?[\p{Lu}\p{Lo}][^.@\s<>]*[\s<])/gu;
-/** "<bo@example.com<mailto:bo@example.com>>" is how a link leaves Outlook as text. */
-const LINK_IN_BRACKETS = /<([^<>]*)<[^<>]*>\s*>/g;
-/** A link can bring a subject along. */
-const LINK_PARAMETERS = /\?(?<=mailto:[^\s<>?]+\?)[^\s<>()[\]"]*/gi;
-/** An address there is one: of a cell with several lines, or of a list out of a program. Before another it would be a name. */
-const QUOTED_ALONE = new RegExp(`(${QUOTED})(?=\\s*(?:[,;\\t\\r\\n\\]]|$))|${QUOTED}`, 'gsu');
-/** Of Chinese and Japanese keyboards. */
-const WIDE_SIGN = /[（），．：；＜＞＠]/g;
-/** The other commas and semicolons of Arabic, Chinese and Japanese keyboards. */
-const FOREIGN_SEPARATOR = new RegExp(`(${QUOTED})|([،、])|؛`, 'gsu');
+/** Of a Markdown link, such as "[Mail](mailto:ada@example.com)". */
+const LINK_TEXT = /\[[^[\]]*\](?=\()/g;
 /** A row that was copied from a workbook. */
 const ROW = /^.*\t.*$/gm;
 
@@ -87,54 +49,42 @@ interface Recipient {
 function recipientsOfRow(row: string): string {
   // The first one follows what was in the field before.
   const pieces = row.split('\t').flatMap((cell) => cell.match(RECIPIENT) ?? []);
-  const addresses = pieces.filter((piece) => piece.includes('@'));
-  return addresses.join(',') || row;
+  return pieces.filter((piece) => piece.includes('@')).join(',') || row;
 }
 
 const withUsualSigns = (text: string): string =>
   text
     .replace(UNSEEN, '')
-    .replace(EMPTY_BRAILLE, ' ')
-    .replace(WIDE_SIGN, (sign) => sign.normalize('NFKC'))
+    .replace(FOREIGN_SIGN, (sign) => ({ '،': ',', '؛': ';' })[sign] ?? sign.normalize('NFKC'))
     .replace(/[“”„]/g, '"')
     .replace(RUN_ON, ', ')
-    .replace(SINGLE_QUOTED_NAME, '"$1"')
-    .replace(LINK_IN_BRACKETS, '<$1>')
-    .replace(LINK_PARAMETERS, '')
-    .replace(QUOTED_ALONE, (quoted, alone?: string) => (alone?.includes('@') ? alone.slice(1, -1) : quoted))
-    .replace(FOREIGN_SEPARATOR, (_, quoted?: string, comma?: string) => quoted ?? (comma ? ',' : ';'))
+    .replace(LINK_TEXT, '')
     .replace(ROW, recipientsOfRow);
 
-const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+const onOneLine = (text: string) => text.replace(/[\s\u2800]+/g, ' ').trim();
 
-/**
- * An address in somebody's name would pass for theirs, and a long name would push their own out of sight. A remark in
- * brackets, such as "(difficult)", is not for everybody who gets the mail.
- */
-function readName(text = ''): string {
-  const unquoted = text
-    .replace(matchAroundName(), '')
-    .replace(/^\([^()]*\)$/, '')
-    .replace(/"((?:[^"\\]|\\.)*)"|"/gs, (_, quoted = '') => quoted.replace(/\\(.)/gs, '$1'));
-  const name = onOneLine(unquoted);
-  return name.includes('@') || name.length > MAX_NAME_LENGTH || !LETTER.test(name) ? '' : name;
+/** An address in somebody's name would pass for theirs, and a long name would push their own out of sight. */
+function readName(text: string): string {
+  const name = onOneLine(
+    text
+      .replace(AROUND_NAME, '')
+      .replace(/"((?:[^"\\]|\\.)*)"|"/gs, '$1')
+      .replace(/\\(.)/gs, '$1'),
+  );
+  return name.includes('@') || name.length > MAX_NAME_LENGTH || !NAME.test(name) ? '' : name;
 }
 
-/** Each name stands before its address, or else each stands behind it. */
 function readPiece(piece: string): Recipient[] {
-  const found = [...piece.matchAll(WRAPPED_ADDRESS)].filter(([, address]) => address);
-  if (found.length === 0) return [{ name: onOneLine(piece) }];
-  const ends = [0, ...found.map(({ index, 0: { length } }) => index + length)];
-  const texts = ends.map((end, index) => piece.slice(end, found[index]?.index));
-  const [first = '', rest = ''] = [texts[0], texts.at(-1)];
-  const isBehind = !LETTER.test(first) && LETTER.test(rest);
-  const recipients = found.map(([, address], index) => ({
-    address,
-    name: readName(texts[isBehind ? index + 1 : index]),
-  }));
-  // Neither a telephone number nor a remark such as "(at work)".
-  const isSomebody = !isBehind && LETTER.test(rest) && !rest.trimEnd().endsWith(')');
-  return isSomebody ? [...recipients, { name: onOneLine(rest) }] : recipients;
+  const text = piece.replace(NAME_WITH_ADDRESS, '@');
+  let end = 0;
+  const found: Recipient[] = [...text.matchAll(ADDRESS)].map(({ 0: address, index }) => {
+    const name = readName(text.slice(end, index));
+    end = index + address.length;
+    return { address, name };
+  });
+  // Neither the subject that a link brings along nor a remark such as "(at work)".
+  const rest = text.slice(end).replace(/^\?\S*|\([^()]*\)/g, '');
+  return LETTER.test(rest) ? [...found, { name: onOneLine(found.length > 0 ? rest : piece) }] : found;
 }
 
 const lettersOf = (text: string) =>
@@ -155,17 +105,16 @@ const namesAlso = ({ name, address = '' }: Recipient, before: string) =>
  */
 function readLine(line: string, isListed: boolean): Recipient[] {
   const recipients: Recipient[] = [];
-  for (const piece of line.match(PIECE)?.filter((text) => LETTER.test(text)) ?? []) {
-    const [first, ...others] = readPiece(piece);
-    while (first?.address && first.name) {
-      const before = recipients.at(-1);
-      // What is left of an address is somebody, too.
-      if (!before || before.address || before.name.includes('@')) break;
-      if (!isListed && !namesAlso(first, before.name)) break;
+  for (const [first, ...others] of (line.match(PIECE) ?? []).map(readPiece)) {
+    if (!first) continue;
+    const before = recipients.at(-1);
+    const isNamedBefore =
+      first.address && first.name && before && !before.address && !before.name.includes('@');
+    if (isNamedBefore && (isListed || namesAlso(first, before.name))) {
       first.name = `${readName(before.name)}, ${first.name}`;
       recipients.pop();
     }
-    if (first) recipients.push(first, ...others);
+    recipients.push(first, ...others);
   }
   return recipients;
 }

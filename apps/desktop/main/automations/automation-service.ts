@@ -141,10 +141,15 @@ export class AutomationService {
     return removed;
   }
 
-  /** Runs it now, even while it is paused or the machine has just woken. */
+  /**
+   * Runs it now, even while it is paused or the machine has just woken. Where it is at work already, that is the run: two at a
+   * time would draft everything twice.
+   */
   async run(workspace: string, id: string, now = Date.now()): Promise<AutomationRun> {
     const { store, executor, scheduler } = this.getWorkspace(workspace);
     const automation = store.get(id);
+    const atWork = store.listRuns(id).find(({ isUnderWay }) => isUnderWay);
+    if (atWork) return atWork;
     // A broken schedule keeps nobody from running it.
     const due = await scheduler.takeDueSlot(automation, now).catch(() => undefined);
     return executor.execute(automation, due?.scheduledFor, due?.dueSince);

@@ -36,8 +36,10 @@ import { AutomationService } from './automation-service';
 import { describeEarlierRuns, prepareRunPrompt } from './run-session';
 
 const HOURLY = { name: 'Digest', prompt: 'Sum up', cron: '0 * * * *', timezone: 'UTC', enabled: true };
-/** What a run is told of an earlier one. */
-const dueRun = (state: string) => new RegExp(`- A run due on Mar 5, 2026, [^-]+: ${state}`);
+const inWords = (time: number) =>
+  new Date(time).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
+/** What a run is told of those before it. */
+const FAILED_RUN = /A run has failed, and none has brought a result since\. It was due on Mar 5, 2026/;
 const at = (time: string) => Date.parse(`2026-03-05T${time}Z`);
 
 async function setUp(overrides?: Partial<SessionServices>) {
@@ -177,15 +179,19 @@ test('what falls due while the provider refuses the key runs once when it no lon
 test('a run that the user starts while one is due is that run, unless the provider refuses the key', async () => {
   const { app, service, workspaceId } = await setUp();
   const { id } = service.create(workspaceId, HOURLY);
+  const runToEnd = async () => {
+    const run = await service.run(workspaceId, id, at('11:02'));
+    await eventually(() => expect(service.listRuns(workspaceId, id)[0]).toMatchObject({ isUnderWay: false }));
+    return run;
+  };
   await service.tick(at('10:30'));
   const accept = await app.refuseKey();
   expect(await service.run(workspaceId, id, at('11:01'))).toMatchObject({ trigger: 'manual' });
   await app.settled(1);
   accept();
   for (const run of [{ scheduledFor: at('11:00') }, { trigger: 'manual' }])
-    expect(await service.run(workspaceId, id, at('11:02'))).toMatchObject(run);
+    expect(await runToEnd()).toMatchObject(run);
   await service.tick(at('11:03'));
-  await app.settled(3);
   expect(service.listRuns(workspaceId, id)).toHaveLength(3);
 });
 
@@ -382,11 +388,11 @@ test('what a run had written when it was cut short does not pass for a change of
   expect(await app.manager.findUsedRuns(runs)).toEqual(runs);
 });
 
-test('a run is kept whose report was handed over, by itself or another chat', async () => {
-  const { app, service, workspaceId } = await setUp();
+test('a run is kept whose own folder holds a report that was handed over, by itself or another chat', async () => {
+  const { app, service, workspaceId, root } = await setUp();
   const { id } = service.create(workspaceId, { ...HOURLY, enabled: false });
   const present = (filePath: string) => toolUse('mcp__session__present_work_result', { filePath });
-  const elsewhere = join(tempDir(), 'Close.csv');
+  const elsewhere = join(root, 'Close.csv');
   writeFileSync(elsewhere, 'Rent,900');
   const runs: string[] = [];
   for (const replies of [[], [present('report.md')], [present(elsewhere)]]) {
@@ -394,12 +400,12 @@ test('a run is kept whose report was handed over, by itself or another chat', as
     const { sessionId = '' } = await service.run(workspaceId, id);
     await app.settled(runs.push(sessionId));
   }
-  const [left = '', ...given] = runs;
-  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual(given));
+  const [left = '', given] = runs;
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([given]));
   const chat = await app.create({ model: 'claude-sonnet-4-6', name: 'Partners' });
   app.model.script(present(join(app.manager.getSessionPath(left)!, 'report.md')), 'Here it is.');
   await app.turn(chat, 'Give me the list');
-  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual(runs));
+  await eventually(async () => expect(await app.manager.findUsedRuns(runs)).toEqual([left, given]));
 });
 
 test.each([
@@ -629,7 +635,7 @@ test('a run is told when it was due, and what the earlier ones have left', async
   await service.tick(at('13:00'));
   await app.settled(6);
   const byHand = app.model.turns[0]?.raw;
-  expect(byHand).not.toContain('Earlier runs');
+  expect(byHand).not.toContain('The latest result');
   // It would use up a reminder that is to run once.
   expect(byHand).toContain('do not pause');
   const told = app.model.turns.at(-1)?.raw;
@@ -670,8 +676,7 @@ test('a run is told what the earlier ones have answered, and how the user has go
   await app.settled(6);
   const told = app.model.turns.at(-1)?.raw;
   const goingOn = (answer: string) => `; the user has gone on in its chat, and was last told "${answer}"`;
-  expect(told).toMatch(dueRun('failed;'));
-  expect(told).toContain(inRaw(`failed${goingOn('Huber is reminded.')}`));
+  expect(told).toMatch(FAILED_RUN);
   expect(told).toContain(inRaw(`"Berg and Huber have not paid."${goingOn('Noted, Berg has paid.')}`));
 });
 
@@ -688,7 +693,7 @@ test('until one is completed, every run is told when the schedule began, also on
   await app.settled(2);
   for (const { raw } of [app.model.turns[0]!, app.model.turns.at(-1)!])
     expect(raw).toMatch(/for all that came due after Mar 5, 2026, \d+:30\b/);
-  expect(app.model.turns.at(-1)?.raw).toMatch(dueRun('failed'));
+  expect(app.model.turns.at(-1)?.raw).toMatch(FAILED_RUN);
 });
 
 test('after a night of failures a run is told since when there is no result', async () => {
@@ -705,11 +710,7 @@ test('after a night of failures a run is told since when there is no result', as
   })).reverse();
   const [latest, ...history] = runs;
   const [told] = describeEarlierRuns(automation, latest!, history, [], () => '');
-  const lastResult = new Date(at('01:00')).toLocaleString('en-US', {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-  });
-  expect(told?.content).toContain(`for all that came due after ${lastResult}: failed`);
+  expect(told?.content).toContain(`for all that came due after ${inWords(at('01:00'))}. Make up`);
 });
 
 test('what the user has stopped is not made up for, unlike a run that ended as earlier ones were archived', async () => {
@@ -729,8 +730,8 @@ test('what the user has stopped is not made up for, unlike a run that ended as e
   }
   await service.tick(at('15:00'));
   await app.settled(3);
-  for (const state of ['failed', 'stopped by the user'])
-    expect(app.model.turns.at(-1)?.raw).toMatch(dueRun(state));
+  const told = app.model.turns.at(-1)?.raw;
+  expect(told).toContain(`It was due on ${inWords(at('14:00'))}`);
 });
 
 test('what came due while the automation was paused is not made up for', async () => {
@@ -756,16 +757,15 @@ test('a run that is still at work does not count as missed for the next one, but
   app.model.script(stall());
   await service.tick(at('11:00'));
   await eventually(() => expect(app.model.turns).toHaveLength(1));
-  await service.run(workspaceId, id, at('11:05'));
+  await service.tick(at('12:00'));
   await app.settled(1);
-  expect(app.model.turns[0]?.raw).not.toMatch(dueRun('still at work'));
-  expect(app.model.turns[1]?.raw).toMatch(dueRun('still at work'));
+  expect(app.model.turns[1]?.raw).not.toMatch(FAILED_RUN);
 
   await archiveSession(app.manager.context, service.listRuns(workspaceId, id)[1]!.sessionId!);
   await eventually(() => expect(service.listRuns(workspaceId, id)[1]?.status).toBe('failed'));
-  await service.run(workspaceId, id, at('11:10'));
+  await service.run(workspaceId, id, at('12:10'));
   await app.settled(3);
-  expect(app.model.turns[2]?.raw).toMatch(dueRun('failed'));
+  expect(app.model.turns[2]?.raw).toMatch(FAILED_RUN);
 });
 
 test('a run that was stopped, or cut off by a quit, is listed as failed', async () => {
@@ -776,7 +776,10 @@ test('a run that was stopped, or cut off by a quit, is listed as failed', async 
   await eventually(() => expect(app.model.turns).toHaveLength(1));
   const tools = await connectToolServer(service.createMcpServer({ id: 'chat', workspace: app.workspace }));
   expect((await tools.call('list_automations')).text).toMatch(/"lastRun":{"status":"running","at":"2[\d-]+T/);
+  // Pressed again, "Run now" starts no second one.
+  expect(await service.run(workspaceId, id)).toMatchObject({ sessionId });
   await app.manager.cancelProcessing(sessionId!);
+  await eventually(() => expect(service.listRuns(workspaceId, id)[0]?.status).toBe('failed'));
   await service.run(workspaceId, id);
   await eventually(() => expect(app.model.turns).toHaveLength(2));
   await app.restart();

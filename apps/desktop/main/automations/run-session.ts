@@ -22,8 +22,6 @@ export type RunSessions = Pick<
 
 /** By the user. A sign-out or the archiving of earlier runs ends a run, too, but nobody meant that it should not be done. */
 const STOPPED = 'The agent was stopped before it had finished.';
-/** Of a monthly automation, a year. */
-const MAX_EARLIER_RUNS = 12;
 const ANSWER_START_LENGTH = 200;
 
 function formatTime(time: number): string {
@@ -44,12 +42,8 @@ export function buildRunSessionOptions(automation: Automation, run: AutomationRu
   });
 }
 
-/** Of a run that has not brought its result. */
-function stateOf({ status, isUnderWay, error }: AutomationRun): string | undefined {
-  if (isUnderWay) return 'still at work';
-  if (status !== 'failed') return undefined;
-  return error === STOPPED ? 'stopped by the user' : 'failed';
-}
+/** What the user has stopped is not to be made up for. */
+const hasFailed = ({ status, error }: AutomationRun) => status === 'failed' && error !== STOPPED;
 
 const quoteStart = (answer: string) => quoteName(truncate(answer, ANSWER_START_LENGTH));
 
@@ -71,12 +65,11 @@ function describeDue({ scheduledFor, dueSince, startedAt }: AutomationRun): stri
 }
 
 /**
- * What a run is for, what the earlier ones have told the user, and how to be heard. Each is for what came due since the one
- * before it, and takes over from those that have failed. One that the user only tries would pause a reminder that is to run
- * once, before its day.
+ * What a run is for, since when the ones before it have failed, what the latest result is, and how to be heard. One that the
+ * user only tries would pause a reminder that is to run once, before its day.
  */
 export function describeEarlierRuns(
-  { id, cron, timezone, sessionRetentionCount }: Automation,
+  { id, cron, timezone }: Automation,
   run: AutomationRun,
   history: readonly AutomationRun[],
   sessions: readonly SessionListItem[],
@@ -89,43 +82,21 @@ export function describeEarlierRuns(
       : 'The user has started this run by hand, beside the schedule, which stays as it is: do not pause, change or delete this automation, even where the prompt says so.',
     `The user is notified of your last message by its first words, so begin it with what they need to know. If you were to look for news and there is none, answer "${NOTHING_NEW}" and no more: they are not told of that.`,
   ];
-  const chatOf = ({ sessionId }: AutomationRun) => sessions.find(({ id }) => id === sessionId);
   const completed = history.filter(({ status, isUnderWay }) => status === 'completed' && !isUnderWay);
-  const unfinished = history.filter(
-    (each) => stateOf(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0),
+  const firstFailed = history.findLast(
+    (each) => hasFailed(each) && (each.completedAt ?? each.startedAt) > (completed[0]?.startedAt ?? 0),
   );
-  const unfinishedLines = unfinished.slice(0, MAX_EARLIER_RUNS).map((each) => {
-    const chat = chatOf(each);
-    const words = [stateOf(each), ...(chat ? describeAnswers(chat) : [])];
-    return `- A run ${describeDue(each)}: ${words.join('; ')}`;
+  if (firstFailed)
+    lines.push(
+      `A run has failed, and none has brought a result since. It was ${describeDue(firstFailed)}. Make up for it, where it still matters, and say so. Part of its work may be done, such as an entry or a draft: look what exists before you do any of it again.`,
+    );
+  const [latest] = completed.flatMap(({ sessionId, startedAt }) => {
+    const chat = sessions.find(({ id }) => id === sessionId);
+    return chat && !isNothingNew(chat.description) ? { chat, startedAt } : [];
   });
-  // What came due at the beginning of a night of failures is still to be done, too.
-  const others = unfinished.slice(MAX_EARLIER_RUNS);
-  const first = others.at(-1);
-  if (first) {
-    const states = [...new Set(others.map(stateOf))].join(' or ');
-    unfinishedLines.push(`- ${others.length} before those, the first ${describeDue(first)}: ${states}`);
-  }
-  if (unfinishedLines.length > 0)
+  if (latest)
     lines.push(
-      'These runs have brought no result. Take over from those that have failed, and from no other, where it still matters, and say so. They may have done part of their work, such as an entry or a draft: look what exists before you do any of it again.',
-      ...unfinishedLines,
-    );
-  const results = completed
-    .flatMap((each) => {
-      const chat = chatOf(each);
-      return chat && !isNothingNew(chat.description) ? { chat, startedAt: each.startedAt } : [];
-    })
-    // The others may be deleted while this run is at work.
-    .slice(0, Math.min(sessionRetentionCount ?? MAX_EARLIER_RUNS, MAX_EARLIER_RUNS))
-    .map(
-      ({ chat, startedAt }) =>
-        `- ${formatTime(startedAt)}: ${getFolder(chat.id)}: ${describeAnswers(chat).join('; ')}`,
-    );
-  if (results.length > 0)
-    lines.push(
-      'Earlier runs with a result, the latest first: the folders of their chats, where the user may have corrected files since, and how they began their answers:',
-      ...results,
+      `The latest result is that of ${formatTime(latest.startedAt)}. Here is the folder of its chat, where the user may have corrected files since, and how it began its answer: ${getFolder(latest.chat.id)}: ${describeAnswers(latest.chat).join('; ')}`,
     );
   return [createOstralContextBlock('earlier_runs', lines.join('\n'))];
 }

@@ -113,6 +113,8 @@ export interface SessionInstance extends SessionStoredState, SessionRuntimeState
   pendingAiTitleMessage?: string;
   onboardingNextStepsHint?: string;
   chromeErrorWarned?: boolean;
+  /** What its agent knows to be the notes of its task. */
+  knownTaskNotes?: string;
   isAsyncOperationOngoing?: boolean;
   etlFailed?: TranscriptImportFailure;
 }

@@ -42,7 +42,7 @@ export interface SessionServices extends SessionRuntimePorts {
   };
   markIntegrationUsed?(workspaceRootPath: string, slug: string): void;
   /** What a task's agent has to know of the task as it is now. Rejects when the backend does not say. */
-  describeTask?(workspaceId: string, taskId: string, options: { withNotes: boolean }): Promise<string>;
+  describeTask?(workspaceId: string, taskId: string): Promise<{ text: string; notes: string }>;
   /** Adds what the user said in a task's session to the task's description. */
   appendTaskUserUpdate?(update: {
     taskId: string;

@@ -19,8 +19,7 @@ export async function describeTask(
   { taskApi }: Pick<TaskDeps, 'taskApi'>,
   workspaceId: string,
   taskId: string,
-  { withNotes }: { withNotes: boolean },
-): Promise<string> {
+): Promise<{ text: string; notes: string }> {
   const listProjects = (archived: boolean) =>
     dataOrThrow(taskApi.listProjects(workspaceId, archived), 'Failed to list projects');
   const [task, active, archived, labels, pending] = await Promise.all([
@@ -34,7 +33,6 @@ export async function describeTask(
     ),
   ]);
   const { title, scheduledAt, projectId, labelIds } = task;
-  const notes = withNotes && withoutSpecialTags(taskNotes(task));
   const date = scheduledAt
     ? `planned for ${inWords(parseDueTime(scheduledAt) ?? scheduledAt)}`
     : 'without a date';
@@ -43,5 +41,8 @@ export async function describeTask(
     // One that is due may be what this is told with.
     .filter((followUp) => followUp.taskId === taskId && Date.parse(followUp.runAt) > Date.now())
     .map(({ id, runAt }) => `${id} (${inWords(runAt)})`);
-  return `In the user's list, your task is now ${quoteName(title)}, ${date}. Its project: ${project}. Its labels: ${inNames(labels, labelIds)}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.${notes ? ` The same holds for its notes:\n${notes}` : ''}`;
+  return {
+    text: `In the user's list, your task is now ${quoteName(title)}, ${date}. Its project: ${project}. Its labels: ${inNames(labels, labelIds)}. Follow-ups to come: ${followUps.join(', ') || 'none'}. Where you knew this otherwise, it has changed since.`,
+    notes: withoutSpecialTags(taskNotes(task)),
+  };
 }

@@ -124,6 +124,9 @@ test('a typed todo waits, a double start runs one agent, and a reply lands in th
   expect(told()).toMatch(
     /"Book the hall\\", planned for Mar 13, 2099, 5:00.*"Anna & Ben\\".*"Wedding\\".*to come: [^ ]+ \(Mar 13, 2099, 5:00.* holds for its notes:\\nBy the river\./,
   );
+  await app.turn(session!, 'Is it settled?');
+  expect(told()).toContain('your task is now');
+  expect(told()).not.toContain('By the river.');
 });
 
 test('a task that was too long for its title keeps its whole text when an agent describes it anew', async () => {

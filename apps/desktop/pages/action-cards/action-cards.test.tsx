@@ -392,31 +392,11 @@ test('a question about a file that comes once the user has gone on names its car
   shortcut();
   shortcut();
   tray.unmount();
-  await looking.release(ok({ names: ['offer.pdf'], gone: [], forOthers: [] }));
+  await looking.release(ok({ names: ['offer.pdf'], forOthers: [] }));
   expect(toast.mock.calls).toMatchObject([
     ['Not sent yet: Bo', { description: expect.stringContaining('offer.pdf') }],
   ]);
   expect(sent('actionCards.run')).toEqual([]);
-});
-
-test('a second draft of what was just sent goes out only after a confirmation', async () => {
-  const from = (accountSlug: string) => card('twice', { accountSlug });
-  const { runs } = showTray(from('slack'), from('slack-2'), from('slack-2'));
-  // Each next one, of the pills that are left.
-  for (const pill of [0, 0, 1]) {
-    // Over a slow line, the answer to the one before is still to come.
-    now += 100_000;
-    fireEvent.click(screen.getAllByRole('button', { expanded: false })[pill]!);
-    shortcut();
-    await act(settle);
-  }
-  expect(runs()).toMatchObject([{ accountSlug: 'slack' }, { accountSlug: 'slack-2' }]);
-  // The second click of a double click on "Send".
-  fireEvent.click(button('Send again'));
-  expect(runs()).toHaveLength(2);
-  now += 1000;
-  fireEvent.click(button('Send again'));
-  await waitFor(() => expect(runs()).toHaveLength(3));
 });
 
 test.each([
@@ -794,7 +774,7 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
 });
 
 test.each([
-  [{ gone: ['a.txt'] }, 'No longer where you attached it from', 'Send as attached'],
+  [{ names: ['a.txt'] }, 'Changed since you attached it', 'Send as attached'],
   [{ forOthers: ['a.txt'] }, 'Attached before the agent changed who gets this', 'Send with the file'],
 ])(
   'a press shows at once while the disk is asked about the files, and %j is asked about',
@@ -818,7 +798,7 @@ test.each([
     fireEvent.click(button('Send'));
     expect(button(/Sending/).disabled).toBe(true);
     expect(sent('actionCards.run')).toEqual([]);
-    await act(() => release(ok({ names: [], gone: [], forOthers: [], ...changed })));
+    await act(() => release(ok({ names: [], forOthers: [], ...changed })));
     expect(sent('actionCards.run')).toEqual([]);
     expect(screen.getByRole('alertdialog').textContent).toContain(question);
     now += 1000;
@@ -827,7 +807,7 @@ test.each([
   },
 );
 
-test('a mail leaves from another mailbox than it was drafted for, and as a second answer, only once the user was asked', async () => {
+test('a mail that would leave from another mailbox than it was drafted for, and as a second answer, asks once about both', async () => {
   const { sent } = installMainProcess({
     'actionCards.findSentAnswer': () => ok({ sentAt: Date.UTC(2026, 4, 3, 12) }),
     'actionCards.run': () => ok({ outcome: 'executed' }),
@@ -847,10 +827,8 @@ test('a mail leaves from another mailbox than it was drafted for, and as a secon
   await waitFor(() => expect(button('Send').disabled).toBe(false));
   now += 1000;
   fireEvent.click(button('Send'));
-  expect(screen.getByRole('alertdialog').textContent).toContain(mailbox);
-  now += 1000;
-  fireEvent.click(button('Send from there'));
-  await screen.findByText(/another answer to it on May 3, 2026/);
+  const question = await screen.findByText(/another answer to this mail on May 3, 2026/);
+  expect(question.textContent).toContain(mailbox);
   expect(sent('actionCards.run')).toEqual([]);
   now += 1000;
   fireEvent.click(button('Send this one, too'));
@@ -901,8 +879,7 @@ test('a file on a card names its folder and opens from there, so that the user c
 });
 
 test('files that are too large are named and never uploaded, and one whose commit throws is not kept', async () => {
-  const toast = vi.spyOn(appToast, 'error').mockReturnValueOnce('dropped');
-  const dismiss = vi.spyOn(appToast, 'dismiss');
+  const toast = vi.spyOn(appToast, 'error');
   const staged: unknown[] = [];
   const bridge: Partial<PageBridge> = {
     openFileDialog: async () =>
@@ -936,7 +913,6 @@ test('files that are too large are named and never uploaded, and one whose commi
   await waitFor(() =>
     expect(getCardDraft(only.id)).toMatchObject({ uploadingCount: 0, attachments: [{ filename: '20.txt' }] }),
   );
-  expect(dismiss).toHaveBeenCalledWith('dropped');
   expect(staged).toEqual(['10.txt', '20.txt']);
   await waitFor(() =>
     expect(toast.mock.calls.slice(-2)).toMatchObject(

@@ -1,7 +1,6 @@
 import type { ActionCard, CardParams } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { AttachmentRef } from '@ostral/action-cards-core/params/attachments';
-import { mayHaveGoneOut } from '@ostral/action-cards-core/send-error';
 import type { ActionCardCommand } from '@ostral/contract/resources/action-cards';
 import { inMailMarkdown } from '@ostral/core/markdown/standard-markdown';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
@@ -19,7 +18,6 @@ import { writeClipboard } from '../ui/use-copy';
 import { flushTyping } from '../ui/use-flush-on-leave';
 import { describeSendError } from './describe-send-error';
 import { cardDrafts, getCardDraft } from './draft-store';
-import { saysTheSame } from './frame/use-shown-since';
 import type { ActionCardRenderProps } from './render-props';
 import { keepInPlace } from './sent-cards';
 
@@ -41,23 +39,6 @@ export interface ActionCardHandlers {
 
 function mergeCardParams({ params }: ActionCard, overrides: CardParams): CardParams {
   return withoutUndefined({ ...params, ...overrides });
-}
-
-/** For so long after its answer, a second draft of the same can be taken for the first, whose press seems to have failed. */
-const REPEAT_MS = 60_000;
-let lastSend:
-  | (Pick<ActionCard, 'id' | 'kind' | 'accountSlug' | 'params'> & { answeredAt: number })
-  | undefined;
-
-/** Whether this page has just sent the same from another card, or is sending it. */
-export function repeatsLastSend(card: ActionCard, draft: CardParams): boolean {
-  return (
-    lastSend?.kind === card.kind &&
-    lastSend.id !== card.id &&
-    lastSend.accountSlug === card.accountSlug &&
-    performance.now() - lastSend.answeredAt < REPEAT_MS &&
-    saysTheSame(lastSend.params, mergeCardParams(card, draft))
-  );
 }
 
 function toastCardFailure(title: string, description: string): void {
@@ -123,7 +104,6 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       cardDrafts.setPendingSend(id, true);
       cardDrafts.setSendResult(id, null);
       const params = mergeCardParams(card, overrides);
-      lastSend = { id, kind, accountSlug, params, answeredAt: Number.POSITIVE_INFINITY };
       appToast.dismiss(failedSendToast(id));
       const showFailure = (title: string, message: string) => showFailedSend(card, title, message);
       const answer = await runCardCommand(
@@ -132,14 +112,12 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
         kind,
         showFailure,
       );
-      if (lastSend?.id === id) lastSend.answeredAt = performance.now();
       const send = answer && 'outcome' in answer ? answer : undefined;
       if (send?.outcome === 'failed') {
         const { title, message } = describeSendError(send.sendError);
         showFailure(title, message.replace(`${title}: `, ''));
       }
       const isSent = send?.outcome === 'executed';
-      if (!isSent && !mayHaveGoneOut(send?.sendError ?? null) && lastSend?.id === id) lastSend = undefined;
       if (isSent && send.isUnrecorded) {
         appToast.warning('Sent, but not recorded yet', {
           // Soon the next card is open, which must not be taken for the sent one.

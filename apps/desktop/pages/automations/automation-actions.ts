@@ -65,14 +65,18 @@ export async function deleteAutomation(workspaceId: string, id: string): Promise
 
 /** The page stays, since the run appears in its history; the toast leads to the session. */
 export async function runAutomationNow(workspaceId: string, id: string): Promise<void> {
+  const pressedAt = Date.now();
   try {
-    const { sessionId, error } = await resource('automations', 'run', { workspaceId, id });
+    const { sessionId, startedAt, error } = await resource('automations', 'run', { workspaceId, id });
     if (!sessionId) throw new Error(error);
     // The way back is to Tasks, where those are on.
     const { config } = useDataStore.getState();
     const fromKind = isFeatureCapabilityEnabledFromConfig('tasks.home', config) ? 'home' : undefined;
     const onClick = () => void workspaceStore.show(workspaceId, { kind: 'session', sessionId }, { fromKind });
-    appToast.success('Run started', { id: `automation-run:${id}`, action: { label: 'Open', onClick } });
+    appToast.success(startedAt < pressedAt ? 'Already at work' : 'Run started', {
+      id: `automation-run:${id}`,
+      action: { label: 'Open', onClick },
+    });
   } catch (error) {
     toastFailure('Failed to run automation', error);
     throw error;

@@ -13,16 +13,12 @@ test('an automation that is taken back out of the archive is on the screen again
   const main = installMainProcess();
   const run = (id: string, hasUnread: boolean, automationId = 'daily') =>
     sessionRecord(id, { hasUnread, triggeredBy: { automationId, runId: id } });
-  const call = { sourceCallId: 'call', toolUseId: 'call', startTime: 0, elapsedSeconds: 0 };
-  const backgroundTasks = [{ id: 'server', type: 'shell' as const, ...call }];
-  const atWork = { ...run('b', true), runtime: { ...run('b', true).runtime, backgroundTasks } };
-  const sessions = [run('a', false), atWork, run('c', true), run('d', true, 'weekly')];
+  const sessions = [run('a', false), run('b', true), run('c', true), run('d', true, 'weekly')];
   useSessionStore.setState(buildSessionMaps(sessions, {}, NO_SESSIONS));
   const { user } = render(<AppToaster theme="light" />);
   navigateToSession('c', { fromKind: 'home' });
   chatActions.onArchiveSession('a');
   navigateToSession('d');
-  await screen.findByText('Moved to archive. What ran in the background has stopped');
   await user.click(await screen.findByRole('button', { name: 'Undo' }));
   expect(useLocation.getState()).toMatchObject({ match: { sessionId: 'c' }, origin: { fromKind: 'home' } });
   expect(main.sent('sessions.update').map(({ sessionId, command }) => [sessionId, command])).toEqual([

@@ -44,7 +44,6 @@ function archive(...sessionIds: string[]): void {
     'Moved to archive',
     archived.some(({ sessionState }) => isAgentActive(sessionState)) &&
       (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
-    archived.some(({ hasBackgroundWork }) => hasBackgroundWork) && 'What ran in the background has stopped',
     archived.some((session) => holdsOpenCard(session, actionCards, sessions)) &&
       (isOne ? 'What it has drafted is not sent' : 'What they have drafted is not sent'),
     awaitedReplies.some((reply) => archived.some(({ id }) => id === reply.sessionId)) &&

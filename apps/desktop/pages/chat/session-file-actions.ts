@@ -33,21 +33,6 @@ export function withAnswerFolder(outer: PlatformActions, folder: string | undefi
   return withPlaces(outer, (path) => (isSessionFileRef(path) ? path : resolvePath(folder, path)));
 }
 
-/** A table shows the rows that its answer was given with, whatever has become of their file since. */
-export function withTableFiles(outer: PlatformActions, sessionId: string, uuid: string): PlatformActions {
-  const reader = <Content>(read?: (path: string) => Promise<Content>) =>
-    read &&
-    (async (path: string) => {
-      const kept = await rpc('session.findTableFile', { sessionId, uuid, path }).catch(() => null);
-      return read(kept ?? path);
-    });
-  return {
-    ...outer,
-    onReadFile: reader(outer.onReadFile),
-    onReadFileStats: reader(outer.onReadFileStats),
-  };
-}
-
 /**
  * The window's actions, taught to resolve a relative path. What reads like a reference, such as "downloads/a.pdf", is
  * looked for in the session's own folder first. Any other path means the file that lies there now, and no copy of the chat's.

@@ -19,12 +19,12 @@ export interface ActionCardsRpc {
     result: { path?: string };
   };
   /**
-   * Which of the card's files the user has changed since they attached them, which are no longer where they were, and which
-   * were attached before the agent changed who gets the card.
+   * Which of the card's files the user has changed since they attached them, and which were attached before the agent changed
+   * who gets the card.
    */
   'actionCards.listChangedFiles': {
     params: { actionCardId: string; workspaceId: string };
-    result: { names: string[]; gone: string[]; forOthers: string[] };
+    result: { names: string[]; forOthers: string[] };
   };
   /** When the user sent another answer to the mail that the card answers. */
   'actionCards.findSentAnswer': {

@@ -82,8 +82,6 @@ export interface SessionRpc {
   };
 
   'session.getFiles': { params: Session; result: SessionFileNode[] };
-  /** The file of a table as it was when the answer with this `uuid` was given, where that was kept. */
-  'session.findTableFile': { params: Session & { uuid: string; path: string }; result: string | null };
   /** The chat's copy of the user's file at a path where pages may not look, as long as that file is there. */
   'session.findCopy': {
     params: Session & { path: string };

@@ -9,7 +9,7 @@ export const calendarEventBodySchema = z.object({
   summary: text.describe('Event title'),
   start_time: text.describe('ISO datetime for start'),
   end_time: text.describe('ISO datetime for end'),
-  timezone: text.optional().describe("IANA timezone. Omit to use the user's present one."),
+  timezone: text.optional().describe('IANA timezone. Omit to use the calendar default.'),
   allow_conflict: z.boolean().optional(),
   description: text.optional().describe('Event description'),
   location: text.optional().describe('Event location'),

@@ -3,7 +3,6 @@ import { isRecord } from '../json/is-record';
 import { fieldsOf, optionalString } from '../json/loose-values';
 import { stripBom } from '../json/safe-json-parse';
 import { cellOf, isEmpty, toNumber } from './cell-value';
-import { hasDayFirst } from './written-dates';
 
 const COLUMN_TYPES = [
   'text',
@@ -30,8 +29,6 @@ export interface DataTableColumn {
   currency?: string;
   /** Whether one of a currency column's amounts has cents: then all show theirs, so that the figures stand in line. */
   hasCents?: boolean;
-  /** Whether the day comes first in a date column's "03/04/2026". */
-  hasDayFirst?: boolean;
   /** Whether a number column's figures can all be years, in which "2,026" would be none. */
   hasYears?: boolean;
 }
@@ -76,8 +73,6 @@ function isYear(value: unknown): boolean {
 function fitToRows(column: DataTableColumn, rows: readonly DataTableRow[]): DataTableColumn {
   const cells = rows.map((row) => cellOf(row, column.key));
   switch (column.type) {
-    case 'date':
-      return { ...column, hasDayFirst: hasDayFirst(cells) };
     case 'number':
       return cells.some(isCode) ? { ...column, type: 'text' } : { ...column, hasYears: cells.every(isYear) };
     case 'currency':

@@ -652,7 +652,7 @@ describe('guards and questions', () => {
     expect(lastRequest().raw).toContain('Git Safety Protocol');
   });
 
-  test('changed instructions and memories reach an open conversation', async () => {
+  test('changed instructions reach an open conversation, which a new memory leaves as it is', async () => {
     const { agent, rootPath, turn, lastRequest } = await startAgent();
     const project = tempDir();
     agent.updateSdkCwd(project);
@@ -661,20 +661,18 @@ describe('guards and questions', () => {
       [rootPath, 'CLAUDE.md'],
       [project, 'CLAUDE.md'],
       [project, '.claude/rules/tests.md'],
-      [getMemoryDir(), MEMORY_INDEX_FILE],
     ] as const) {
       await turn('Go');
       writeFiles(folder, { [file]: `Now in ${join(folder, file)}` });
       expect(lifecycleOf(await turn('Go on'))).toEqual(['query_started']);
       expect(lastRequest().raw).toContain(`Now in ${inRaw(join(folder, file))}`);
     }
+    writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: '- Likes tea' });
     expect(lifecycleOf(await turn('Go on'))).toEqual(['query_reused']);
   });
 
   test.each([
-    ['lines', 300, ''],
-    ['long lines', 150, 'word '.repeat(80)],
-    ['long paragraphs', 3, 'word '.repeat(6000)],
+    ['lines', 300, 'word '.repeat(10)],
     ['lines of Japanese', 150, '用語'.repeat(60)],
   ])('the agent knows all of the memory that is always in context: many %s', async (_case, count, text) => {
     const { turn, lastRequest } = await startAgent();

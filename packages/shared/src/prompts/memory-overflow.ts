@@ -3,32 +3,25 @@ import { MEMORY_INDEX_FILE } from '@ostral/core/memory/memory-file';
 import { getMemoryDir } from '../config/config-dir';
 import { readTextIfAny } from '../files/read-text';
 
-/** The engine shows the model this much of the index, in whole lines, and only warns it that there is more. */
+/** The engine shows the model no further lines of the index, and only warns it that there are more. */
 const SHOWN_LINES = 200;
-const SHOWN_CHARS = 25_000;
-/**
- * Every chat has it, and would not start with a file that fills the model's window. Three bytes and more are a token in any
- * script, while a letter of Japanese is one by itself.
- */
-const MAX_BYTES = 150_000;
+/** Nor does it show more than this, which every request of every chat carries. */
+const MAX_CHARS = 25_000;
 
-/** What the engine leaves out: users write their terms and rules into the index, and new memories are entered at its end. */
+/** The lines that the engine leaves out, as far as there is room: new memories are entered at the end of the index. */
 export function getMemoryOverflowPrompt(): string {
   const path = join(getMemoryDir(), MEMORY_INDEX_FILE);
   const index = readTextIfAny(path);
-  const firstLines = index.split('\n', SHOWN_LINES).join('\n');
-  const shown = firstLines.slice(0, SHOWN_CHARS);
-  if (shown === index) return '';
-  const end = (shown === firstLines ? shown.length : shown.lastIndexOf('\n')) + 1;
-  const rest = index.slice(end || SHOWN_CHARS);
-  // Held back, a letter that is cut through leaves no other sign in its place.
-  const told = new TextDecoder().decode(Buffer.from(rest).subarray(0, MAX_BYTES), { stream: true });
+  const shown = index.split('\n', SHOWN_LINES).join('\n');
+  if (shown === index && index.length <= MAX_CHARS) return '';
+  const told = index.slice(shown.length, MAX_CHARS).toWellFormed().trim();
   return [
     `<memory_continued path="${path}">`,
-    'You are shown only the beginning of this file elsewhere. It goes on as follows, and all of it holds. Where this breaks off, too, search the file for what bears on your task.',
-    '',
-    told,
-    ...(told === rest ? [] : ['', '... (truncated)']),
+    'You are shown only the beginning of this file elsewhere, and all of it holds.',
+    told && `It goes on as follows:\n\n${told}`,
+    index.length > MAX_CHARS && '\nThere is still more in it: search it for what bears on your task.',
     '</memory_continued>',
-  ].join('\n');
+  ]
+    .filter(Boolean)
+    .join('\n');
 }

@@ -49,11 +49,10 @@ test.each([
   expect(getSystemPrompt()).toContain(expected);
 });
 
-test('of a memory that is too long for every chat, as much is told as a model can take in any script', () => {
-  writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: '用'.repeat(300_000) });
-  const [told = ''] = /用+\n\n\.\.\. \(truncated/.exec(getSystemPrompt()) ?? [];
-  expect(told.length).toBeGreaterThan(50_000);
-  expect(told.length).toBeLessThan(60_000);
+test('of a memory that is too long for every chat, the agent is to search the rest', () => {
+  writeFiles(getMemoryDir(), { [MEMORY_INDEX_FILE]: 'Term\n'.repeat(10_000) });
+  const [, told = ''] = /((?:Term\n)+)\nThere is still more in it: search/.exec(getSystemPrompt()) ?? [];
+  expect(told).toHaveLength(24_000);
 });
 
 test('sections come in a fixed order, and only when they have content', () => {

@@ -147,6 +147,7 @@ export async function deleteSession(workspaceRootPath: string, sessionId: string
   try {
     await deleteFolderWhole(getOpenedAttachmentsPath(workspaceRootPath, sessionId));
     await deleteFolderWhole(getSessionPath(workspaceRootPath, sessionId));
+    // Earlier versions kept copies there.
     const tables = getTableFilesPath(workspaceRootPath, sessionId);
     await rm(tables, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
       sessionLog.warn(`Could not delete ${tables}:`, error),

@@ -14,7 +14,6 @@ import {
   mcpErrorToSendError,
   type SendError,
 } from '@ostral/action-cards-core/send-error';
-import { getSystemTimezone } from '@ostral/core/automations/cron-schedule';
 import { fieldsOf, textOf } from '@ostral/core/json/loose-values';
 import { accountTools } from './account-tools';
 
@@ -45,9 +44,7 @@ export const googleCalendarCreateEventIntegration = defineIntegration({
       accountSlug,
     );
     if (!chosen.ok) return chosen;
-    // The calendar's own is not known here, and stays behind when the user travels.
-    const { timezone = getSystemTimezone() } = params;
-    return ok(prepareRoutedCard(chosen.value, { ...params, timezone }));
+    return ok(prepareRoutedCard(chosen.value, params));
   },
 
   async onExecute(params, { mcp, accountSlug }) {

@@ -234,14 +234,13 @@ test.each([
     },
   ],
   ['Done', { sendError: { message: 'Google Calendar did not confirm event creation.' } }],
-])('a calendar that answers %j gets the event in the zone in which the user is', async (answer, data) => {
-  vi.stubEnv('TZ', 'Asia/Tokyo');
+])('a calendar that answers %j gets the event as it was drafted', async (answer, data) => {
   const cards = await startActionCards();
   const calendar = await cards.connect('google-calendar', { tools: { gcal_create_event: () => answer } });
   const event = { summary: 'Lunch', start_time: '2026-05-03T12:00', end_time: '2026-05-03T13:00' };
   const card = await cards.draft('google_calendar_create_event', { ...event, summary: ' Lunch ' });
   expect(await cards.run(card, { action: 'send' })).toMatchObject({ data });
-  expect(calendar.argsOf('gcal_create_event')).toEqual([{ ...event, timezone: 'Asia/Tokyo' }]);
+  expect(calendar.argsOf('gcal_create_event')).toEqual([event]);
 });
 
 test('an event is sent with the address of each guest, who are all to hear of it, and shows their names', async () => {

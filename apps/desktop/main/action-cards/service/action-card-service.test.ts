@@ -465,7 +465,7 @@ test('a file that has changed since it was attached goes as the user says, also 
     });
   expect(await listChanged()).toEqual({
     ok: true,
-    data: { names: ['menü 1.txt'], gone: ['menü 2.txt'], forOthers: [] },
+    data: { names: ['menü 1.txt'], forOthers: [] },
   });
   expect(await send(true)).toMatchObject({
     error: { message: expect.stringContaining('has changed since') },
@@ -480,7 +480,7 @@ test('a file that has changed since it was attached goes as the user says, also 
   // As a program does that syncs files.
   const rounded = Math.round(statSync(form).mtimeMs) / 1000;
   utimesSync(form, rounded, rounded);
-  expect(await cards.service.listChangedFiles(other)).toMatchObject({ names: [], gone: [] });
+  expect(await cards.service.listChangedFiles(other)).toMatchObject({ names: [] });
   writeFileSync(form, 'For somebody else');
   expect(await send(false, other, filledIn)).toMatchObject({ data: { outcome: 'executed' } });
   expect(gmail.argsOf('gmail_send_message')).toMatchObject([

@@ -210,19 +210,16 @@ export class ActionCardService {
    * Corrected, a file is to go as it is now. Filled in anew for somebody else, it is not. Nor may it be for those whom the
    * agent has put in the place of others. Only the user can tell.
    */
-  async listChangedFiles(card: CardRef): Promise<{ names: string[]; gone: string[]; forOthers: string[] }> {
+  async listChangedFiles(card: CardRef): Promise<{ names: string[]; forOthers: string[] }> {
     const { backend, userChanges } = this.context;
     const found = await backend.findOpen(card);
-    if (!found.ok) return { names: [], gone: [], forOthers: [] };
+    if (!found.ok) return { names: [], forOthers: [] };
     const changed = await listChangedFiles(this.context, found.value);
     const forOthers = attachmentsOf(found.value.params).filter(
       ({ id }) => userChanges.sourceOf(card.id, id)?.isForOthers,
     );
-    const namesOf = (isThere: boolean) =>
-      changed.filter(({ path }) => Boolean(path) === isThere).map(({ file }) => file.filename);
     return {
-      names: namesOf(true),
-      gone: namesOf(false),
+      names: changed.map(({ file }) => file.filename),
       forOthers: forOthers.map(({ filename }) => filename),
     };
   }

@@ -15,22 +15,21 @@ export function withRenewedFiles(card: ActionCard, renewed: Renewed): ActionCard
   return { ...card, params: applyAttachments(card.params, attachments) };
 }
 
-/** The files that are no longer as the user attached them. One without a path is gone, perhaps under another name. */
+/** The files that the user has changed since they attached them. One that is gone leaves as it was attached. */
 export async function listChangedFiles({ userChanges }: ServiceContext, { id, params }: ActionCard) {
-  const changed: { file: AttachmentRef; path?: string }[] = [];
+  const changed: { file: AttachmentRef; path: string }[] = [];
   for (const file of attachmentsOf(params)) {
     const source = userChanges.sourceOf(id, file.id);
     if (!source) continue;
     const stats = await stat(source.path).catch(() => undefined);
-    if (!stats) changed.push({ file });
     // A program that syncs files can round their times.
-    else if (Math.abs(stats.mtimeMs - source.modifiedAt) >= 1 || stats.size !== file.sizeBytes)
+    if (stats && (Math.abs(stats.mtimeMs - source.modifiedAt) >= 1 || stats.size !== file.sizeBytes))
       changed.push({ file, path: source.path });
   }
   return changed;
 }
 
-/** Puts the files that are still there on the card as they are now. Answers those that take the place of others. */
+/** Puts them on the card as they are now. Answers those that take the place of others. */
 export async function renewFiles(
   context: ServiceContext,
   card: ActionCard,
@@ -40,7 +39,6 @@ export async function renewFiles(
   const { backend, paramsWrites } = context;
   const renewed = new Map<string, AttachmentRef>();
   for (const { file, path } of changed) {
-    if (!path) continue;
     const staged = await stageFile(context, card, path, file);
     if (!staged.ok) return err('file_not_renewed');
     renewed.set(file.id, staged.data.ref);

@@ -23,7 +23,7 @@ export function createTaskServices({
   const tasksService = new TasksService({ ...deps, taskRunner, sweepSummaries });
   sessionManager.connect({
     tasksService,
-    describeTask: (workspaceId, taskId, options) => describeTask(deps, workspaceId, taskId, options),
+    describeTask: (workspaceId, taskId) => describeTask(deps, workspaceId, taskId),
     appendTaskUserUpdate: createUserUpdateRecorder(deps),
     renameTask: (taskId, name) => taskRunner.renameWithChat(taskId, name),
     reopenTaskWithChat: (thread) => taskRunner.reopenWithChat(thread),

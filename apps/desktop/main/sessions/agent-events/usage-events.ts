@@ -91,6 +91,7 @@ export async function processCompactBoundary(
   { uuid, compactMetadata }: AgentEventOf<'compact_boundary'>,
 ): Promise<void> {
   knownRecordsOf(session).summarise();
+  session.knownTaskNotes = undefined;
   const nextCount = session.compactionCount + 1;
   // Nobody knows how long the summary is before the model has had it. The old figure would say that nothing was gained.
   if (session.tokenUsage) processUsageUpdate(context, session, NOTHING_MEASURED);

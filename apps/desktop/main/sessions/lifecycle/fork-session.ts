@@ -1,11 +1,10 @@
-import { existsSync } from 'node:fs';
 import { pick, pickDefined } from '@ostral/core/records/pick';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
 import { FORKED_SESSION_FIELDS } from '@ostral/core/sessions/session-fields';
 import type { SessionSnapshot } from '@ostral/core/sessions/session-list-item';
 import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { renameFolder } from '@ostral/shared/sessions/engine/rename-folder';
-import { getSessionPath, getTableFilesPath } from '@ostral/shared/sessions/session-paths';
+import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hydrateForkedTranscript } from '@ostral/shared/sessions/transcript/forked-transcript';
 import { copyForkedFiles } from '../../session-runtime/local/copy-forked-files';
 import { bindForkedSessionRuntime, forkSessionRuntimeFromMessage } from '../../session-runtime/local/fork';
@@ -20,7 +19,6 @@ import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
 
 const folderOf = ({ workspace, id }: SessionInstance) => getSessionPath(workspace.rootPath, id);
-const tablesOf = ({ workspace, id }: SessionInstance) => getTableFilesPath(workspace.rootPath, id);
 
 /** Makes a new session that continues a copy of the conversation up to one of its answers, with files of its own. */
 export async function forkSessionAtMessage(
@@ -62,8 +60,6 @@ async function makeFork(
   Object.assign(fork, pick(source, FORKED_SESSION_FIELDS));
   const [from, to] = [folderOf(source), folderOf(fork)];
   await copyForkedFiles(from, to);
-  const tables = tablesOf(source);
-  if (existsSync(tables)) await copyForkedFiles(tables, tablesOf(fork));
   await refileConversation(fork, { from, to });
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);

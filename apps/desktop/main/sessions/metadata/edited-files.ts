@@ -1,6 +1,4 @@
 import { starterOf } from '@ostral/core/sessions/session-starter';
-import { blocksOf } from '@ostral/core/transcript/entry-blocks';
-import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { hasFileChangedSince } from '@ostral/shared/sessions/storage';
@@ -23,27 +21,13 @@ export async function rememberEditedFiles(session: SessionInstance): Promise<voi
   if (starterOf(session) && (await hasEditedFiles(session))) session.hasEditedFiles = true;
 }
 
-/** Whether the chat has a card with a document. */
-function hasPresentedFile({ entries }: SessionInstance): boolean {
-  return entries
-    .flatMap(blocksOf)
-    .some(
-      (block) =>
-        block.type === 'tool_use' && parseWorkResultToolCall(block.name, block.input)?.variant === 'file',
-    );
-}
-
-/**
- * What a turn has handed over is the user's from then on, and so is the run in whose folder it lies. The run of an automation
- * that has made a document is theirs wherever that lies: its answer says what to know of it.
- */
+/** What a turn has handed over is the user's from then on, and so is the run in whose folder it lies. */
 export async function keepHandedOverFiles(context: SessionContext, session: SessionInstance): Promise<void> {
   const runs = context.sessions.list().filter((run) => starterOf(run) && !run.hasEditedFiles);
   const paths = [...listKnownFiles(session).handedOver.keys()];
-  const hasDocument = session.triggeredBy !== undefined && hasPresentedFile(session);
   for (const run of runs) {
     const folder = ownFolderOf(run);
-    if (!(run === session && hasDocument) && !paths.some((path) => pathStartsWith(path, folder))) continue;
+    if (!paths.some((path) => pathStartsWith(path, folder))) continue;
     run.hasEditedFiles = true;
     context.persistSession(run);
   }

@@ -1,5 +1,4 @@
 import { isHeartbeatSession } from '@ostral/core/heartbeat/heartbeat-session';
-import { stopTask } from '../background/background-work';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import { abandonTurn } from '../turn/abandon-turn';
@@ -23,8 +22,8 @@ export function unflagSession(context: SessionContext, sessionId: string): Promi
 }
 
 /**
- * Also stops a running turn, silently, and what runs in the background. What nobody has read stays so: once it is taken out
- * again, the clean-up spares it only for that.
+ * Also stops a running turn, silently. What nobody has read stays so: once it is taken out again, the clean-up spares it only
+ * for that.
  */
 export async function archiveSession(context: SessionContext, sessionId: string): Promise<void> {
   const addressed = context.sessions.resolve(sessionId);
@@ -37,7 +36,6 @@ export async function archiveSession(context: SessionContext, sessionId: string)
     // First, or an urgent message that waits for the running turn would begin its own once that has stopped.
     Object.assign(session, archived);
     if (isSessionActive(session)) await abandonTurn(context, session);
-    for (const { id } of session.backgroundTasks) void stopTask(context, session.id, id);
     // The user may have taken it out again meanwhile.
     if (!session.isArchived) continue;
     await flushFlags(context, session, archived);

@@ -17,7 +17,6 @@ import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';
 import { requireWorkspace } from '../../ipc/require-workspace';
 import type { SessionManager } from '../session-manager';
-import { findTableFile } from '../table-rows';
 import { SessionFolderWatch, scanSessionFolder } from './session-folder';
 import { nonEmpty, sessionParams } from './session-params';
 
@@ -25,7 +24,6 @@ const NOTES_FILE = 'notes.md';
 
 const notesParams = sessionParams.extend({ content: nonEmpty });
 const copyParams = sessionParams.extend({ path: nonEmpty });
-const tableFileParams = copyParams.extend({ uuid: nonEmpty });
 const draftParams = sessionParams.extend({ text: nonEmpty });
 const draftFilesParams = sessionParams.extend({ files: z.array(keptFileSchema) });
 const listFilesParams = z.object({ workspaceId: nonEmpty, sessionId: nonEmpty.optional() });
@@ -75,12 +73,6 @@ export function createSessionFileRpcs({ sessionManager, broadcastFilesChanged }:
     'session.unwatchFiles': async () => {
       folderWatch.stop();
       return ok(null);
-    },
-
-    'session.findTableFile': async (params) => {
-      const { sessionId, uuid, path } = tableFileParams.parse(params);
-      const session = sessions.resolve(sessionId);
-      return ok((session && findTableFile(session, uuid, path)) ?? null);
     },
 
     'session.findCopy': async (params) => {

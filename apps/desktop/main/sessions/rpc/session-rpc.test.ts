@@ -135,19 +135,16 @@ test('so does a crash of the engine between turns', async () => {
   expect(manager.hasWorkUnderWay()).toBe(false);
 });
 
-test('what runs in the background ends when the user stops it, or archives its chat', async () => {
+test('what runs in the background outlasts the archiving of its chat, and ends when the user stops it', async () => {
   const { open, model, manager, rpc } = await startSessionHandlers();
   const { sessionId, session, send } = await open();
-  for (const end of [
-    (taskId: string) => rpc['session.stopTask']({ sessionId, taskId }),
-    () => archiveSession(manager.context, sessionId),
-  ]) {
-    model.script(toolUse('Bash', { command: lastingCommand(), run_in_background: true }));
-    await send('Start it');
-    await eventually(() => expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{}] }));
-    await end(session.backgroundTasks[0]?.id ?? '');
-    await eventually(() => expect(session.backgroundTasks).toEqual([]));
-  }
+  model.script(toolUse('Bash', { command: lastingCommand(), run_in_background: true }));
+  await send('Start it');
+  await eventually(() => expect(session).toMatchObject({ sessionState: 'idle', backgroundTasks: [{}] }));
+  await archiveSession(manager.context, sessionId);
+  expect(session.backgroundTasks).toHaveLength(1);
+  await rpc['session.stopTask']({ sessionId, taskId: session.backgroundTasks[0]?.id });
+  await eventually(() => expect(session.backgroundTasks).toEqual([]));
 });
 
 test('killing a background shell spares a stranger with the same command', async () => {

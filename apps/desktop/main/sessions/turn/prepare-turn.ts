@@ -26,7 +26,7 @@ import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
 import { describeChangedCards, describeEndedCards } from './changed-cards';
 import { describeChangedFiles } from './changed-files';
-import { describeChangedRecords } from './changed-records';
+import { describeChangedRecords, type News } from './changed-records';
 import { describeWait } from './describe-wait';
 import { dropAgentOfFormerFolder } from './drop-agent';
 import { getOrCreateAgent } from './session-agent';
@@ -197,20 +197,27 @@ function reportLostFolder(
 /** The user may have renamed or moved the task since. No message waits for a backend that is silent. */
 async function describeCurrentTask(
   { services, log }: SessionContext,
-  { workspace, todoTaskId }: SessionInstance,
+  session: SessionInstance,
   { contextBlocks }: StartedTurn,
-): Promise<OstralContextBlock[]> {
-  if (!todoTaskId || !services.describeTask) return [];
+): Promise<News | undefined> {
+  const { workspace, todoTaskId } = session;
+  if (!todoTaskId || !services.describeTask) return undefined;
+  const description = services.describeTask(workspace.id, todoTaskId).catch((error: unknown) => {
+    log.warn(`Failed to describe task ${todoTaskId}:`, error);
+    return undefined;
+  });
+  const task = await withDeadline(description, TASK_WAIT_MS);
+  if (!task) return undefined;
+  const { text, notes } = task;
   // The start of the work, and of a follow-up, brings them along.
-  const withNotes = contextBlocks.every(({ kind }) => kind !== 'task_start');
-  const description = services
-    .describeTask(workspace.id, todoTaskId, { withNotes })
-    .catch((error: unknown) => {
-      log.warn(`Failed to describe task ${todoTaskId}:`, error);
-      return undefined;
-    });
-  const text = await withDeadline(description, TASK_WAIT_MS);
-  return text ? [createOstralContextBlock('current_task', text)] : [];
+  const isKnown = notes === session.knownTaskNotes || contextBlocks.some(({ kind }) => kind === 'task_start');
+  const news = notes && !isKnown ? ` The same holds for its notes:\n${notes}` : '';
+  return {
+    contextBlocks: [createOstralContextBlock('current_task', text + news)],
+    onTold() {
+      session.knownTaskNotes = notes;
+    },
+  };
 }
 
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
@@ -223,7 +230,7 @@ export async function prepareTurn(
   const { turnId, telemetry } = request;
   const routing = startRouting(context, session, turn);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
-  const currentTask = request.takesContext ? describeCurrentTask(context, session, turn) : [];
+  const findingTask = request.takesContext ? describeCurrentTask(context, session, turn) : undefined;
   const findingEndedCards = request.takesContext ? describeEndedCards(context, session) : undefined;
   const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
@@ -272,12 +279,13 @@ export async function prepareTurn(
   if (isFolderLost) reportLostFolder(context, session, folder, request);
   const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : undefined;
   const changedRecords = await findingRecords;
+  const currentTask = await findingTask;
   const formerFolder = request.writtenIn === session.workingDirectory ? undefined : request.writtenIn;
   const endedCards = await findingEndedCards;
   const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
   const contextBlocks = [
     ...turn.contextBlocks,
-    ...(await currentTask),
+    ...(currentTask?.contextBlocks ?? []),
     ...lostFolder,
     ...(changedFiles?.contextBlocks ?? []),
     ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
@@ -291,6 +299,7 @@ export async function prepareTurn(
     changedFiles?.onTold();
     changedRecords?.onTold();
     endedCards?.onTold();
+    currentTask?.onTold();
   };
   if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered, onTold };
   request.blockedReason = decline.notice.message;

@@ -17,7 +17,6 @@ import { nextPendingInput, processNextPendingInput } from '../send/send-queue';
 import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { keepTableFiles } from '../table-rows';
 import { refreshDescriptionFromEntries } from '../titles/description';
 import { generateTitle } from '../titles/generate-title';
 import { lookAtKnownFiles } from './known-files';
@@ -190,7 +189,6 @@ export async function onProcessingStopped(
     session.isQueueMoving = false;
     return;
   }
-  keepTableFiles(session).catch(logFailure);
   // A failure is news too: the work stands still until the user looks.
   if (reason !== 'interrupted') await updateReadState(context, session).catch(logFailure);
 

@@ -39,7 +39,7 @@ export function useAccountOptions(accountSlug: AccountSlug) {
       ];
 }
 
-/** What to ask before a mail leaves from another mailbox than it was drafted for, where that has taken its place. */
+/** What to warn of before a mail leaves from another mailbox than it was drafted for, where that has taken its place. */
 export function useReplacedMailbox({ accountSlug, params }: ActionCard) {
   const account = useAccountOptions(accountSlug ?? '').find(({ value }) => value === accountSlug);
   const mailbox = textOf(params.mailbox);

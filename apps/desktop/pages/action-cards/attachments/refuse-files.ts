@@ -2,12 +2,12 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { ClipboardEvent, DragEvent, SyntheticEvent } from 'react';
 import { getPastedFiles } from '../../composer/rich-input/paste-handler';
-import { showRefusedFiles } from '../../ui/refused-files';
+import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
 /** Only the button attaches files. One that is pasted or dropped on a card does not go along, and the user has to know. */
-export function refuseFiles({ id, kind }: ActionCard) {
+export function refuseFiles({ kind }: ActionCard) {
   function refuse(event: SyntheticEvent, files: File[]): void {
     event.preventDefault();
     // Neither the field nor the chat's own message takes them.
@@ -15,11 +15,8 @@ export function refuseFiles({ id, kind }: ActionCard) {
     const description = manifestForKind(kind)?.attachments
       ? 'To send a file along, choose it with “Attach files”.'
       : 'Nothing can be attached to this draft.';
-    showRefusedFiles(
-      id,
-      files.map(({ name }) => name),
-      (names) => ({ title: `Not attached: ${names.join(', ')}`, description }),
-    );
+    const names = files.map(({ name }) => name).join(', ');
+    appToast.error(`Not attached: ${names}`, { description, ...UNTIL_CLOSED });
   }
   return {
     onPasteCapture(event: ClipboardEvent) {

@@ -10,7 +10,6 @@ import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { invalidateResource } from '../../stores/data/data-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
-import { noteAttachedFile, showRefusedFiles } from '../../ui/refused-files';
 import { useLatest } from '../../ui/use-latest';
 import {
   cardDrafts,
@@ -78,7 +77,6 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         mimeType,
       });
       if (!(await change('add', ref))) return;
-      noteAttachedFile(card.id, filename);
       // Corrected and attached again, a file takes the place of its earlier version.
       const path = await findAttachment(ref.id);
       for (const earlier of shown)
@@ -113,11 +111,11 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
           const reason = await attach(file, limits);
           if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.filename]);
         }
-        for (const [reason, chosen] of refused)
-          showRefusedFiles(card.id, chosen, (names) => ({
-            title: `Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`,
+        for (const [reason, names] of refused)
+          appToast.error(`Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`, {
             description: `${reason} ${names.join(', ')}`,
-          }));
+            ...UNTIL_CLOSED,
+          });
       } catch (error) {
         reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');
       }

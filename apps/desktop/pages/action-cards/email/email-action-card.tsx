@@ -35,7 +35,7 @@ export function EmailActionCard({ mediumIcon, ...host }: BrandedCardProps) {
       primaryDisabled={
         !email.isAddressed || !hasContent || files.uploadingCount > 0 || shownSeed !== email.messageSeed
       }
-      question={useReplacedMailbox(card)}
+      warning={useReplacedMailbox(card)}
       draft={draft}
       pinnedHeader={<EmailHeaderFields email={email} from={from} />}
       footerStart={<AttachFilesButton {...files} />}

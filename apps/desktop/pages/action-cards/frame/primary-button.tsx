@@ -11,7 +11,7 @@ import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { heldRevision, isDoublePress } from '../../ui/double-press';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
-import { repeatsLastSend, showFailedSend } from '../card-handlers';
+import { showFailedSend } from '../card-handlers';
 import type { ActionCardRenderProps } from '../render-props';
 import { sendButtonMovedAt } from './card-moves';
 import type { CardSendState } from './card-send-state';
@@ -27,70 +27,63 @@ export interface PrimaryAction {
   primaryCompleteLabel?: string;
   /** The card's own objection, such as an empty field. */
   primaryDisabled: boolean;
-  /** The card's own, which comes before all others. */
-  question?: QuestionText;
+  /** What the card itself has to warn of. */
+  warning?: Warning;
 }
 
-interface QuestionText {
+interface Warning {
   title: string;
   description: string;
   confirmLabel: string;
 }
 
-interface Question extends QuestionText {
+interface Question extends Warning {
   /** What the press approved, whatever the card has turned into behind the dialog. */
   send(): void;
   sendAttached?(): void;
 }
 
-const NOTHING_CHANGED: ActionCardsRpc['actionCards.listChangedFiles']['result'] = {
-  names: [],
-  gone: [],
-  forOthers: [],
-};
+type Findings = Partial<
+  ActionCardsRpc['actionCards.listChangedFiles']['result'] &
+    ActionCardsRpc['actionCards.findSentAnswer']['result']
+>;
 
-/**
- * A file can have been corrected since it was attached, perhaps under a new name, or filled in anew for somebody else. Or
- * the card has gone over to somebody else. Only the user can tell.
- */
-async function sendFiles(
-  card: ActionCard,
-  onSend: ActionCardRenderProps['onSend'],
-  draft: CardParams,
-  ask: (question: Question) => void,
-): Promise<void> {
-  const { id: actionCardId, workspaceId } = card;
-  const hasFiles = attachmentsOf(card.params).length > 0;
-  // The send meets the same failure, and tells of it.
-  const { names, gone, forOthers } = hasFiles
-    ? await rpc('actionCards.listChangedFiles', { actionCardId, workspaceId }).catch(() => NOTHING_CHANGED)
-    : NOTHING_CHANGED;
-  const sendAttached = () => onSend(draft);
-  if (names.length + gone.length + forOthers.length === 0) return sendAttached();
-  const changes = [
-    forOthers.length > 0 && `Attached before the agent changed who gets this: ${forOthers.join(', ')}.`,
-    names.length > 0 && `Changed since you attached it: ${names.join(', ')}.`,
-    gone.length > 0 && `No longer where you attached it from, so it goes as it was then: ${gone.join(', ')}.`,
-  ];
-  ask({
-    description: changes.filter(Boolean).join(' '),
-    ...(names.length > 0
-      ? {
-          title: 'Send the changed file?',
-          confirmLabel: 'Send as it is now',
-          send: () => onSend(draft, true),
-          sendAttached,
-        }
-      : gone.length > 0
-        ? { title: 'Send the file as attached?', confirmLabel: 'Send as attached', send: sendAttached }
-        : { title: 'Send the file, too?', confirmLabel: 'Send with the file', send: sendAttached }),
-  });
-}
-
-/** Another chat, or an automation, may have drafted an answer to the same mail. */
-async function findSentAnswer({ id: actionCardId, workspaceId }: ActionCard): Promise<number | undefined> {
-  const found = await rpc('actionCards.findSentAnswer', { actionCardId, workspaceId }).catch(() => undefined);
-  return found?.sentAt;
+/** Only the user can tell whether it is meant so. */
+function listWarnings(
+  { sendError, presentation }: ActionCard,
+  { names = [], forOthers = [], sentAt }: Findings,
+): Warning[] {
+  const warnings: Warning[] = [];
+  if (names.length > 0) {
+    warnings.push({
+      title: 'Send the changed file?',
+      description: `Changed since you attached it: ${names.join(', ')}.`,
+      confirmLabel: 'Send as it is now',
+    });
+  }
+  if (mayHaveGoneOut(sendError)) {
+    warnings.push({
+      title: 'Send this again?',
+      description: `The last attempt may have gone through. Check in ${presentation.platformName} first, or it could arrive twice.`,
+      confirmLabel: 'Send again',
+    });
+  }
+  if (sentAt) {
+    const time = new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+    warnings.push({
+      title: 'Answer this mail again?',
+      description: `You sent another answer to this mail on ${time}.`,
+      confirmLabel: 'Send this one, too',
+    });
+  }
+  if (forOthers.length > 0) {
+    warnings.push({
+      title: 'Send the file, too?',
+      description: `Attached before the agent changed who gets this: ${forOthers.join(', ')}.`,
+      confirmLabel: 'Send with the file',
+    });
+  }
+  return warnings;
 }
 
 /**
@@ -105,12 +98,12 @@ export function PrimaryButton({
   primaryInFlightLabel = 'Sending',
   primaryCompleteLabel = 'Sent',
   primaryDisabled,
-  question: ownQuestion,
+  warning,
 }: PrimaryAction & { state: CardSendState }) {
   /** Stays while its dialog fades. */
   const [question, setQuestion] = useState<Question>();
   const [isAsking, setIsAsking] = useState(false);
-  /** Finding out whether a file has changed can take long, on a slow disk or line. */
+  /** Finding out what to warn of can take long, on a slow disk or line. */
   const [isLooking, setIsLooking] = useState(false);
   const inFlight = state.inFlight || isLooking;
   const disabled = primaryDisabled || state.locked || state.switchingAccount || isLooking;
@@ -126,37 +119,33 @@ export function PrimaryButton({
   function press(pressedAt: number): boolean {
     if (disabled) return false;
     if (isDoublePress(Math.max(shownSince.current, heldRevision.shownAt), pressedAt)) return true;
-    const look = (findOut: () => Promise<void>) => {
-      setIsLooking(true);
-      void findOut().finally(() => setIsLooking(false));
-    };
-    const send = () => look(() => sendFiles(card, onSend, draft, ask));
-    const sendAnswer = () =>
-      look(async () => {
-        const sentAt = repliedMessageId(card.params) ? await findSentAnswer(card) : undefined;
-        if (!sentAt) return sendFiles(card, onSend, draft, ask);
-        const time = new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-        ask({
-          title: 'Answer this mail again?',
-          description: `You sent another answer to it on ${time}.`,
-          confirmLabel: 'Send this one, too',
-          send,
-        });
-      });
-    const sendOnce = () => {
-      if (!mayHaveGoneOut(card.sendError) && !repeatsLastSend(card, draft)) return sendAnswer();
-      ask({
-        title: 'Send this again?',
-        description: mayHaveGoneOut(card.sendError)
-          ? `The last attempt may have gone through. Check in ${card.presentation.platformName} first, or it could arrive twice.`
-          : 'The same may just have gone out from another card, so this could be a second one.',
-        confirmLabel: 'Send again',
-        send,
-      });
-    };
-    if (ownQuestion) ask({ ...ownQuestion, send: sendOnce });
-    else sendOnce();
+    setIsLooking(true);
+    void sendOrAsk().finally(() => setIsLooking(false));
     return true;
+  }
+
+  /** One question names all that there is to warn of. */
+  async function sendOrAsk(): Promise<void> {
+    const { id: actionCardId, workspaceId, params } = card;
+    const shown = { actionCardId, workspaceId };
+    // The send meets the same failures, and tells of them.
+    const files =
+      attachmentsOf(params).length > 0
+        ? await rpc('actionCards.listChangedFiles', shown).catch(() => undefined)
+        : undefined;
+    const answer = repliedMessageId(params)
+      ? await rpc('actionCards.findSentAnswer', shown).catch(() => undefined)
+      : undefined;
+    const warnings = [...listWarnings(card, { ...files, ...answer }), ...(warning ? [warning] : [])];
+    const [first] = warnings;
+    if (!first) return onSend(draft);
+    const hasChangedFiles = Boolean(files?.names.length);
+    ask({
+      ...first,
+      description: warnings.map(({ description }) => description).join(' '),
+      send: () => onSend(draft, hasChangedFiles),
+      sendAttached: hasChangedFiles ? () => onSend(draft) : undefined,
+    });
   }
 
   function ask(next: Question): void {

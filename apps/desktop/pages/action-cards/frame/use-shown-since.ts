@@ -4,7 +4,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 /** The signature's preview arrives late, and only the user attaches files. */
 const NEVER_REVISED = ['signature', 'attachments'];
 
-export function saysTheSame(one: CardParams, other: CardParams): boolean {
+function saysTheSame(one: CardParams, other: CardParams): boolean {
   return Object.keys({ ...one, ...other }).every(
     (key) => NEVER_REVISED.includes(key) || JSON.stringify(one[key]) === JSON.stringify(other[key]),
   );

@@ -13,7 +13,7 @@ import { cn } from '../../ui/cn';
 import { IconButton } from '../../ui/icon-button';
 import { PastDay } from '../../ui/past-day';
 import { useCopy } from '../../ui/use-copy';
-import { withAnswerFolder, withTableFiles } from '../session-file-actions';
+import { withAnswerFolder } from '../session-file-actions';
 import { OutOfViewContext } from '../transcript/out-of-view-context';
 import type { TranscriptRenderItem } from '../transcript/render-item';
 import type { LinkHandlers, TranscriptHandlers } from '../transcript/transcript-handlers';
@@ -119,8 +119,7 @@ export function AssistantEntry({ item, sessionId, onOpenUrl, onForkAssistantMess
   const chatActions = usePlatformActionsContext();
   const { uuid, cwd } = run?.entry ?? {};
   const actions = useMemo(
-    () =>
-      sessionId && uuid ? withTableFiles(withAnswerFolder(chatActions, cwd), sessionId, uuid) : chatActions,
+    () => (sessionId && uuid ? withAnswerFolder(chatActions, cwd) : chatActions),
     [chatActions, sessionId, uuid, cwd],
   );
   return (

@@ -6,7 +6,6 @@ import { platformServices } from '../../bridge-client/platform-services';
 import { noteMissingFile } from '../../stores/session/missing-files';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
 import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
-import { noteAttachedFile, showRefusedFiles } from '../../ui/refused-files';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
@@ -30,18 +29,19 @@ interface ChosenFile {
   read(): Promise<FileAttachment | null | undefined>;
 }
 
-function describeTooLarge(names: readonly string[]) {
+function reportTooLarge(names: readonly string[]): void {
+  if (names.length === 0) return;
   const [what, are] = names.length === 1 ? ['File', 'is'] : [`${names.length} files`, 'are'];
-  return { title: `${what} too large`, description: `${names.join(', ')} ${are} too large to attach.` };
+  const description = `${names.join(', ')} ${are} too large to attach.`;
+  appToast.error(`${what} too large`, { description, ...UNTIL_CLOSED });
 }
 
-function describeUnreadable(names: readonly string[]) {
+function reportUnreadable(names: readonly string[]): void {
+  if (names.length === 0) return;
   const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
-  return {
-    title: `Could not attach ${what}`,
-    // A dropped folder is a file that cannot be read, too.
-    description: `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`,
-  };
+  // A dropped folder is a file that cannot be read, too.
+  const description = `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`;
+  appToast.error(`Could not attach ${what}`, { description, ...UNTIL_CLOSED });
 }
 
 /**
@@ -85,16 +85,14 @@ export function useComposerAttachments(
         reportFailure(road, error);
         return null;
       });
-      if (attachment) {
-        addAttachment(attachment);
-        noteAttachedFile(sessionId, name);
-      } else noteMissingFile(sessionId, name);
+      if (attachment) addAttachment(attachment);
+      else noteMissingFile(sessionId, name);
       if (attachment === undefined) tooLarge.push(name);
       if (attachment === null) unreadable.push(name);
       countLoading(-1);
     }
-    showRefusedFiles(sessionId, tooLarge, describeTooLarge);
-    showRefusedFiles(sessionId, unreadable, describeUnreadable);
+    reportTooLarge(tooLarge);
+    reportUnreadable(unreadable);
   }
 
   async function attachFiles(files: File[], road: 'drop' | 'paste' | 'windowPaste'): Promise<void> {

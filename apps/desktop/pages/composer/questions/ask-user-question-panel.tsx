@@ -86,6 +86,7 @@ export function AskUserQuestionPanel({ request, onResponse, unstyled }: AskUserQ
   const draft = state.customDrafts[question.id] ?? '';
   const rowProps = (rowNumber: number) => ({
     rowNumber,
+    hasKey: question.options.length > 0 && rowNumber <= 9,
     isMultiSelect,
     isFocused: rowNumber === focusedRowNumber,
     onSelect: () => perform({ type: 'select-row', rowNumber }),

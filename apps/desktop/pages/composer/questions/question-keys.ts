@@ -10,8 +10,14 @@ export type QuestionKeyAction = QuestionAction | { type: 'submit' };
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
-/** The space bar presses the row that has the focus. */
-export const isWriting = (event: Key): boolean => event.key !== ' ' && writesCharacter(event);
+/**
+ * Whether a key begins an answer in the user's own words. The space bar presses the row that has the focus, and a digit chooses
+ * one, where there are options.
+ */
+export function isWriting(event: Key, { questions, currentIndex }: AskUserQuestionPanelState): boolean {
+  const choosesRow = /^\d$/.test(event.key) && questions[currentIndex]?.options.length !== 0;
+  return event.key !== ' ' && !choosesRow && writesCharacter(event);
+}
 
 export function isAnswered(state: AskUserQuestionPanelState): boolean {
   const question = state.questions[state.currentIndex];
@@ -29,10 +35,7 @@ export function advanceAction(state: AskUserQuestionPanelState): QuestionKeyActi
   return { type: currentIndex === questions.length - 1 ? 'submit' : 'move-next' };
 }
 
-/**
- * Nothing for a key that keeps its usual meaning. What is typed is the user's own answer, digits too: an amount would
- * otherwise choose rows.
- */
+/** Nothing for a key that keeps its usual meaning. */
 export function resolveQuestionKeyAction(
   event: Key,
   state: AskUserQuestionPanelState,
@@ -43,7 +46,8 @@ export function resolveQuestionKeyAction(
   if (!question) return undefined;
   const last = lastSelectableRow(question);
 
-  if (!isWriting(event) && (metaKey || ctrlKey || altKey))
+  const isTyped = isWriting(event, state);
+  if (!isTyped && (metaKey || ctrlKey || altKey))
     return key === 'Enter' && !altKey ? advanceAction(state) : undefined;
   if (key === 'Enter' && !shiftKey) {
     if (!question.multiSelect && isAnswered(state)) return advanceAction(state);
@@ -60,5 +64,8 @@ export function resolveQuestionKeyAction(
   if (key === 'ArrowLeft') return { type: 'move-previous' };
   if (key === 'ArrowRight') return { type: 'move-next' };
   // The character itself goes into the field that this opens.
-  return isWriting(event) ? { type: 'select-row', rowNumber: last } : undefined;
+  if (isTyped) return { type: 'select-row', rowNumber: last };
+  return /^[1-9]$/.test(key) && Number(key) <= last
+    ? { type: 'select-row', rowNumber: Number(key) }
+    : undefined;
 }

@@ -2,11 +2,14 @@ import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { pasteStruckWords } from '../../keyboard/struck-words';
 import { cn } from '../../ui/cn';
+import { Kbd } from '../../ui/kbd';
 import { Tooltip, TooltipPanel, TooltipTrigger } from '../../ui/tooltip';
 import { useIsOverflowing } from '../use-is-overflowing';
 
 interface RowProps {
   rowNumber: number;
+  /** Whether the digit chooses the row. */
+  hasKey: boolean;
   isMultiSelect: boolean;
   isChosen: boolean;
   isFocused: boolean;
@@ -22,7 +25,13 @@ function rowClasses({ isChosen, isFocused }: RowProps): string {
   );
 }
 
-function RowContent({ isMultiSelect, isChosen, children }: RowProps & { children: ReactNode }) {
+function RowContent({
+  rowNumber,
+  hasKey,
+  isMultiSelect,
+  isChosen,
+  children,
+}: RowProps & { children: ReactNode }) {
   const mark = isMultiSelect ? (
     <Check className="size-3" strokeWidth={3} />
   ) : (
@@ -40,6 +49,7 @@ function RowContent({ isMultiSelect, isChosen, children }: RowProps & { children
         {isChosen && mark}
       </span>
       <span className="min-w-0 flex-1">{children}</span>
+      {hasKey && <Kbd>{rowNumber}</Kbd>}
     </>
   );
 }

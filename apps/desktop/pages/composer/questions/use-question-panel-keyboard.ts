@@ -67,7 +67,7 @@ export function useQuestionPanelKeyboard(
           ? advanceAction(state)
           : resolveQuestionKeyAction(event, state, false);
       if (!action) return;
-      if (!isWriting(event)) event.preventDefault();
+      if (!isWriting(event, state)) event.preventDefault();
       event.stopImmediatePropagation();
       focusRow(panel);
       if (action.type !== 'skip-current') perform(action);
@@ -80,7 +80,7 @@ export function useQuestionPanelKeyboard(
     if (event.isComposing || isPressingControl(event)) return;
     const action = resolveQuestionKeyAction(event, state, isTypingTarget(event.target));
     if (!action) return;
-    if (!isWriting(event)) event.preventDefault();
+    if (!isWriting(event, state)) event.preventDefault();
     perform(action);
   };
 }

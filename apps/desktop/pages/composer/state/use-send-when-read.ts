@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { useStops } from '../../stores/session/session-messaging';
 import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
 import type { SubmitOptions } from '../composer-props';
@@ -15,18 +15,11 @@ interface WaitingSend {
  * a file that cannot be read.
  */
 export function useSendWhenRead(
-  {
-    input,
-    currentInputValueRef,
-    attachments,
-    attachmentsRef,
-  }: Pick<ComposerState, 'input' | 'currentInputValueRef' | 'attachments' | 'attachmentsRef'>,
+  { currentInputValueRef, attachmentsRef }: Pick<ComposerState, 'currentInputValueRef' | 'attachmentsRef'>,
   loadingCount: number,
   send: (options?: SubmitOptions) => void,
 ) {
   const waiting = useRef<WaitingSend>(undefined);
-  /** What stayed, although it was to go. */
-  const [left, setLeft] = useState<Omit<WaitingSend, 'options'>>();
   useEffect(
     () =>
       useStops.subscribe(() => {
@@ -39,23 +32,16 @@ export function useSendWhenRead(
     const { text, fileCount, options } = waiting.current;
     waiting.current = undefined;
     if (currentInputValueRef.current !== text) return;
-    if (attachmentsRef.current.length === fileCount) send(options);
-    else setLeft({ text, fileCount: attachmentsRef.current.length });
-  });
-  const isLeft = left?.text === input && left.fileCount === attachments.length;
-  // The user may have turned to something else, and believe that the agent is at work. It goes once they touch the message.
-  useEffect(() => {
-    if (!isLeft) return;
-    const id = appToast.warning('Message not sent yet', {
+    if (attachmentsRef.current.length === fileCount) {
+      send(options);
+      return;
+    }
+    // The user may have turned to something else, and believe that the agent is at work.
+    appToast.warning('Message not sent yet', {
       description: 'Its files are not all those with which you sent it. Send it again if it can go as it is.',
       ...UNTIL_CLOSED,
     });
-    return () => {
-      appToast.dismiss(id);
-      // The field can look the same again, such as empty once the next message has gone.
-      setLeft(undefined);
-    };
-  }, [isLeft]);
+  });
   useEffect(
     () => () => {
       if (!waiting.current || waiting.current.text !== currentInputValueRef.current) return;

@@ -27,8 +27,8 @@ const SEND = '{Control>}{Enter}{/Control}';
 test.each([
   [`{ArrowDown}{Enter}{Enter}{ArrowDown}{Enter}note ${SEND}`, ['B'], ['A', 'B', 'note']],
   [`my 1st{Enter}{Enter}{Enter}${SEND}{Escape}${SEND}`, ['my 1st'], []],
-  [`1500{Enter}12${SEND}`, ['1500'], ['12']],
-  [`2{Escape}1{Enter}{ArrowDown}{Enter}${SEND}`, ['21'], ['B']],
+  [`2{Enter}12${SEND}`, ['B'], ['A', 'B']],
+  [`31500{Enter}3about 2${SEND}`, ['1500'], ['about 2']],
   [`{Enter}{Escape}{ArrowDown}{Enter}${SEND}`, [], ['B']],
   [`{Enter}{Enter}${SEND}{Escape}${SEND}`, ['A'], []],
   [`{Enter>4/}{Enter}${SEND}{Escape}${SEND}`, ['A'], []],
@@ -99,7 +99,7 @@ test.each(['textarea', 'button'])('a question leaves the focus in a %s that has 
   other.remove();
 });
 
-test('from another control, typing answers, but no arrow and no shortcut that was meant for it', async () => {
+test('from another control, a digit answers, but no arrow and no shortcut that was meant for it', async () => {
   const onResponse = vi.fn();
   const request = { sessionId: 't', requestId: 'outside', questions: [question('Delete?', false)] };
   render(<AskUserQuestionPanel request={request} onResponse={onResponse} />);
@@ -108,8 +108,8 @@ test('from another control, typing answers, but no arrow and no shortcut that wa
   await userEvent.keyboard(`{ArrowDown}${SEND}`);
   expect(document.activeElement).toBe(other);
   expect(onResponse).not.toHaveBeenCalled();
-  await userEvent.keyboard('51{Enter}');
-  const answers = { 'Delete?': { answers: ['51'] } };
+  await userEvent.keyboard('2{Enter}');
+  const answers = { 'Delete?': { answers: ['B'] } };
   expect(onResponse.mock.calls).toEqual([[{ type: 'ask_user_question', answers }]]);
   other.remove();
 });

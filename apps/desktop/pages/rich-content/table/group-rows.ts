@@ -73,11 +73,9 @@ function bucketOptions(values: number[], column: DataTableColumn): GroupingOptio
 }
 
 function columnOptions(column: DataTableColumn, rows: DataTableRow[]): GroupingOption[] {
-  const { key, type, hasDayFirst } = column;
+  const { key, type } = column;
   if (type === 'date')
-    return dateGranularityOptions(
-      rows.flatMap((row) => toDate(cellOf(row, key), hasDayFirst)?.getTime() ?? []),
-    );
+    return dateGranularityOptions(rows.flatMap((row) => toDate(cellOf(row, key))?.getTime() ?? []));
   return isQuantityType(type)
     ? bucketOptions(
         rows.flatMap((row) => toNumber(cellOf(row, key)) ?? []),
@@ -98,9 +96,9 @@ export function formatGroupLabel(
   granularity: string,
 ): string {
   if (isEmpty(value)) return '—';
-  const { type, hasDayFirst } = column;
+  const { type } = column;
   if (type === 'date') {
-    const date = toDate(value, hasDayFirst);
+    const date = toDate(value);
     const format = DATE_GRANULARITIES.find((option) => option.value === granularity)?.format;
     return date && format ? format(date) : displayText(value);
   }

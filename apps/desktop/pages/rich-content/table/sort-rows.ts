@@ -1,6 +1,6 @@
 import { cellOf, displayText, isEmpty, toExactNumber } from '@ostral/core/tables/cell-value';
 import type { DataTableRow } from '@ostral/core/tables/data-table-spec';
-import { hasDayFirst, toClockTime, toDate } from '@ostral/core/tables/written-dates';
+import { toClockTime, toDate } from '@ostral/core/tables/written-dates';
 
 export type SortDirection = 'asc' | 'desc';
 
@@ -47,8 +47,7 @@ export function sortRows(rows: DataTableRow[], { key, dir }: TableSortState): Da
   if (key === undefined || !dir) return [...rows];
   const sign = dir === 'asc' ? 1 : -1;
   const cells = rows.map((row) => cellOf(row, key)).filter((value) => !isEmpty(value));
-  const isDayFirst = hasDayFirst(cells);
-  const toTimestamp = (value: unknown) => toDate(value, isDayFirst)?.getTime();
+  const toTimestamp = (value: unknown) => toDate(value)?.getTime();
   const withFigures = cells.filter((value) => /\d/.test(displayText(value)));
   const deciding = withFigures.length > 0 ? withFigures : cells;
   const toCommonKind = [toExactNumber, toTimestamp, toClockTime].find((read) =>

@@ -148,9 +148,9 @@ test('a workbook shows amounts whole and in the currency of their column', () =>
 });
 
 test('a workbook counts the days and moments of a date column, and leaves other dates as they are written', () => {
-  const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date', hasDayFirst: true };
-  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24Z', 'Q4', 'from 1/4/2027', 2026];
-  const written = ['31/12/2026', '3.1.2027', '31.12.2026, 18:00', '2026-12-31 18:00:00', ...others];
+  const column: DataTableColumn = { key: 'value', label: 'Booked', type: 'date' };
+  const others = ['12.31.2026', '2026-02-30', '2026-12', '2026-12-31T08:24Z', 'Q4', '31/12/2026', 2026];
+  const written = ['31.12.2026', '3.1.2027', '31.12.2026, 18:00', '2026-12-31 18:00:00', ...others];
   const sheet =
     read(buildXlsx([column], rowsOf(written)), { UTC: true, cellDates: true }).Sheets.Sheet1 ?? {};
   const moment = '2026-12-31T18:00Z';
@@ -169,26 +169,11 @@ test("an amount leaves the table without the computer's rounding", () => {
   expect(formatCellValue(-0, 'currency', balance).text).toBe('€0');
 });
 
-test('sorts dates by time in whichever way they are written, and by their texts where one is none', () => {
+test('sorts dates by time, and by their texts where one is none', () => {
   const sort = (values: unknown[]) => sortRows(rowsOf(values), { key: 'value', dir: 'asc' });
-  expect(sort(['Mar 14, 2026', null, 'Apr 2, 2026'])).toEqual(rowsOf(['Mar 14, 2026', 'Apr 2, 2026', null]));
   const german = ['31.12.2025', '3.1.2026', '05.02.2026 14:30', '01.04.2026'];
-  expect(sort(german.toReversed())).toEqual(rowsOf(german));
+  expect(sort([null, ...german.toReversed()])).toEqual(rowsOf([...german, null]));
   expect(sort(['soon', '2026-02-01'])).toEqual(rowsOf(['2026-02-01', 'soon']));
-});
-
-test('tells from the other dates of a column whether the day comes first', () => {
-  const columns = [{ key: 'value', type: 'date' }];
-  const monthsOf = (values: string[]) => {
-    const table = parseDataTableSpec(JSON.stringify({ columns, rows: rowsOf(values) }))!;
-    const sorted = sortRows(table.rows, { key: 'value', dir: 'asc' });
-    return sorted.map(({ value }) => formatGroupLabel(value, table.columns[0]!, 'month'));
-  };
-  expect(monthsOf(['03/04/2026', '14/03/2026'])).toEqual(['March 2026', 'April 2026']);
-  expect(monthsOf(['04/01/26', '03/14/26'])).toEqual(['March 2026', 'April 2026']);
-  expect(monthsOf(['03.04.26', '14.03.26'])).toEqual(['March 2026', 'April 2026']);
-  expect(monthsOf(['Mai 2026', 'Dezember 2025'])).toEqual(['December 2025', 'May 2026']);
-  expect(monthsOf(['KW 12', 'KW 9'])).toEqual(['KW 9', 'KW 12']);
 });
 
 test.each([
@@ -214,18 +199,9 @@ test.each([
   [['CHF 850.00', "CHF 1'234.50"]],
   [['31.12.2025', '03.04.2026', '01.05.2026', 'offen']],
   [['1.250', '2', '10', 'n/a']],
-  [['Mi 30.09.2026', 'Fr., 02.10.2026, 9:30 Uhr', 'Fr., 02.10.2026, 14:30 Uhr']],
-  [['Nov. 2025', 'Januar 2026', 'Mai 2026']],
-  [['11/2025', '01/2026']],
-  [['14-Dec-25', '3-Jan-26']],
-  [['14. März', '1. April']],
   [['2026-0412', '2026-0501', '2027-0107']],
   [['Set of 4', 'Set of 12']],
-  [['14. März 2026', '1. April 2026', 'Sa., 2. Mai 2026']],
-  [['Thursday 5 March 2026', 'mercoledì 1 aprile 2026', '2nd April 2026', 'lundi 04/05/2026']],
   [['Deposit May 2026', 'Electricity April 2026']],
-  [['Wed, 30 Dec 2026 10:06:30 +0100', 'Wed, 30 Dec 2026 03:30:00 -0800']],
-  [['Mar 14, 2026', 'Apr 2, 2026', '4 juin 2026', '3 de julio de 2026 9:30']],
 ])('sorts the texts %j by their figures', (values) => {
   expect(sortRows(rowsOf(values.toReversed()), { key: 'value', dir: 'asc' })).toEqual(rowsOf(values));
 });

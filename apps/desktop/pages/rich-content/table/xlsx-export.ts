@@ -89,12 +89,8 @@ const DAY_ZERO = Date.UTC(1899, 11, 30);
 const FIRST_SOUND_DAY = 61;
 
 /** As the spreadsheet counts days: a text would be left out, without a word, of the sums for a month. */
-function dayNumber(value: unknown, { hasDayFirst }: DataTableColumn): number | undefined {
-  // With words in front, as in "from 1/4/2027", it is no more than a text.
-  const written = displayText(value)
-    .trim()
-    .replace(/^\d.*/s, (day) => withYearFirst(day, hasDayFirst));
-  const parts = WRITTEN_MOMENT.exec(written)?.slice(1);
+function dayNumber(value: unknown): number | undefined {
+  const parts = WRITTEN_MOMENT.exec(withYearFirst(displayText(value).trim()))?.slice(1);
   const [year = 0, month = 0, day, hours, minutes, seconds] = parts?.map((part = '0') => Number(part)) ?? [];
   const time = Date.UTC(year, month - 1, day, hours, minutes, seconds);
   const days = (time - DAY_ZERO) / (24 * 60 * 60 * 1000);
@@ -125,7 +121,7 @@ function buildSheetXml(columns: DataTableColumn[], rows: DataTableRow[]): string
       const value = exportedValue(column, row);
       if (isEmpty(value)) return '';
       const reference = `${columnLetters(index)}${position + 2}`;
-      const day = column.type === 'date' ? dayNumber(value, column) : undefined;
+      const day = column.type === 'date' ? dayNumber(value) : undefined;
       if (day !== undefined)
         return cellXml(reference, Number.isInteger(day) ? XLSX_STYLE.DAY : XLSX_STYLE.MOMENT, day);
       return cellXml(reference, xlsxCellStyle(column, index, value), workbookValue(column, value));

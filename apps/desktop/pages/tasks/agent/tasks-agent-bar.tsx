@@ -9,8 +9,7 @@ import { Popover, PopoverPanel, PopoverTrigger } from '../../ui/popover';
 import { WithTooltip } from '../../ui/tooltip';
 import { isOpenTask, selectTodayTasks } from '../model/section-tasks';
 import { useSectioning } from '../model/use-sectioning';
-import { taskStaging } from '../staging/task-staging-store';
-import { useShownStaging } from '../staging/use-shown-staging';
+import { taskStaging, useTaskStaging } from '../staging/task-staging-store';
 import { AgentMenuPanel } from './agent-menu-panel';
 import { askAgent, stageSuggestion } from './ask-agent';
 import { BulkOpCardStack } from './bulk-op-card-stack';
@@ -44,7 +43,7 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const scope = useAgentScope(workspaceId, match.kind, projectId);
   const { data: settings } = useResource('heartbeatSettings');
   const { loaded } = useResource('tasks');
-  const staging = useShownStaging(workspaceId);
+  const staging = useTaskStaging();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const { suggestions, isLoading } = useSuggestions(scope, {
     isEnabled: loaded && (isMenuOpen || settings !== null),
@@ -56,6 +55,10 @@ export function TasksAgentBar({ workspaceId, match }: TasksAgentBarProps) {
   const label = staging ? 'Discard staged changes' : `Ask ${companion?.spriteName ?? 'the agent'}`;
   const isSpriteFloating = useIsSpriteFloating();
 
+  useEffect(() => {
+    taskStaging.show(workspaceId);
+    return taskStaging.hide;
+  }, [workspaceId]);
   useEffect(() => {
     if (isSpriteFloating) setMenuOpen(false);
   }, [isSpriteFloating]);

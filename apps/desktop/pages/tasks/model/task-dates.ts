@@ -25,14 +25,9 @@ export function parseTime(text: string | null | undefined): number | undefined {
   return Number.isNaN(time) ? undefined : time;
 }
 
-const PRESET_HOUR = 17;
-
-export function schedulePresets(now = Date.now()): { label: string; time: number; offered: boolean }[] {
+export function schedulePresets(now = Date.now()): { label: string; time: number }[] {
   const daysAhead = { Today: 0, Tomorrow: 1, 'This week': (7 - new Date(now).getDay()) % 7 };
-  return Object.entries(daysAhead).map(([label, days]) => {
-    const time = localTime(now, days, PRESET_HOUR);
-    return { label, time, offered: now < time };
-  });
+  return Object.entries(daysAhead).map(([label, days]) => ({ label, time: endOfDay(now, days) }));
 }
 
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;

@@ -4,7 +4,7 @@ import { projectRecord, taskRecord } from '../tasks.fixture';
 import { matchProjectForText } from './match-project';
 import { buildOrderedProjectSections } from './project-sections';
 import { sectionTasks, selectTodayTasks } from './section-tasks';
-import { formatDueDayLabel, formatStagedTime, schedulePresets } from './task-dates';
+import { formatDueDayLabel, formatStagedTime } from './task-dates';
 import { splitTaskText } from './task-text';
 import { bucketDueDate, buildTodoBuckets } from './todo-buckets';
 
@@ -103,14 +103,6 @@ test.each([
   vi.stubEnv('TZ', timeZone);
   const evening = new Date(2027, 1, 3, 18).getTime();
   for (const { bucket, items } of buildTodoBuckets(tasks, evening)) expect(ids(items)).toEqual([bucket]);
-});
-
-test.each([
-  [at(3, 16, 59), ['Today', 'Tomorrow', 'This week']],
-  [at(3, 17), ['Tomorrow', 'This week']],
-  [at(7, 17), ['Tomorrow']],
-])('presets that have passed are not offered (%#)', (time, labels) => {
-  expect(schedulePresets(time).flatMap(({ label, offered }) => (offered ? label : []))).toEqual(labels);
 });
 
 test('times read as days', () => {

@@ -10,14 +10,13 @@ interface ScheduleChoice {
 }
 
 function ScheduleChoices({ onChange, clearLabel = 'Later' }: ScheduleChoice) {
-  const choices = [...schedulePresets(), { label: clearLabel, time: null, offered: true }];
-  return choices.map(({ label, time, offered }) => (
+  const choices = [...schedulePresets(), { label: clearLabel, time: null }];
+  return choices.map(({ label, time }) => (
     <Button
       key={label}
       variant="ghost"
       size="sm"
-      disabled={!offered}
-      className="justify-start font-normal disabled:opacity-40"
+      className="justify-start font-normal"
       onClick={() => onChange(time)}
     >
       {label}

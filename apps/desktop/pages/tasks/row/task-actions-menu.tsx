@@ -84,13 +84,11 @@ async function openOnceStarted(starting: Promise<TodoTask | undefined>): Promise
 }
 
 function DueDatePresetItems({ taskId }: { taskId: string }) {
-  return [...schedulePresets(), { label: 'Later', time: null, offered: true }].map(
-    ({ label, time, offered }) => (
-      <DropdownItem key={label} disabled={!offered} onSelect={() => taskActions.setSchedule(taskId, time)}>
-        {label}
-      </DropdownItem>
-    ),
-  );
+  return [...schedulePresets(), { label: 'Later', time: null }].map(({ label, time }) => (
+    <DropdownItem key={label} onSelect={() => taskActions.setSchedule(taskId, time)}>
+      {label}
+    </DropdownItem>
+  ));
 }
 
 function TaskLabelPicker({ task }: { task: TodoTask }) {

@@ -1,11 +1,9 @@
 import { fail, ok } from '@ostral/contract/envelope';
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
-import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { useDataStore } from '../../stores/data/data-state';
 import { dataStore } from '../../stores/data/data-store';
-import { heldAnswer, installMainProcess, settle } from '../../stores/main-process.fixture';
-import { useSessionStore } from '../../stores/session/session-state';
+import { heldAnswer, installMainProcess } from '../../stores/main-process.fixture';
 import { useWorkspaceStore } from '../../stores/workspace/workspace-state';
 import { taskActions } from '../actions/task-actions';
 import { askAgent } from '../agent/ask-agent';
@@ -13,8 +11,7 @@ import { taskRecord } from '../tasks.fixture';
 import { applyBulkOpGroup } from './apply-bulk-ops';
 import { applyStagedGroup } from './apply-staged-group';
 import { stageOps } from './staged-ops';
-import { getStaging, taskStaging, useTaskStagingStore } from './task-staging-store';
-import { useShownStaging } from './use-shown-staging';
+import { getStaging, taskStaging } from './task-staging-store';
 
 const WORKSPACE = 'one';
 
@@ -137,54 +134,15 @@ test('the answer to a cancelled request is dropped, and an empty answer ends in 
   expect(getStaging()).toMatchObject({ status: 'error', errorMessage: 'No matches — try a different ask.' });
 });
 
-test('a plan that comes while the user looks elsewhere waits for them, also over a restart, without what was finished since', async () => {
+test('a plan that comes while the user looks elsewhere waits for them', async () => {
   const suggest = heldAnswer();
-  const main = installMainProcess({ 'tasks.agentSuggest': suggest.answer });
-  const plan: BulkOp[] = [
-    { kind: 'archive', taskIds: ['done'] },
-    { kind: 'schedule', taskIds: ['done', 'open'], scheduledAt: '2027-01-04T09:00:00Z' },
-  ];
+  installMainProcess({ 'tasks.agentSuggest': suggest.answer });
   taskStaging.show(WORKSPACE);
   taskStaging.clearStaging();
   void askAgent({ workspaceId: WORKSPACE, key: 'home', tasks: [] }, 'Plan my week');
   taskStaging.hide();
-  await suggest.release(ok({ suggestions: [{ title: 'Week', detail: '', ops: plan }] }));
+  await suggest.release(ok({ suggestions: [{ title: 'Week', detail: '', ops: [move('p', 'a')] }] }));
   expect(getStaging()).toBeNull();
-
-  const saved = useSessionStore.getState().drafts;
-  useTaskStagingStore.setState(useTaskStagingStore.getInitialState());
-  useSessionStore.setState({ drafts: saved });
-  useDataStore.setState({ tasks: [taskRecord('open'), taskRecord('done', { status: 'done' })] });
   taskStaging.show(WORKSPACE);
-  taskStaging.returnToPlan(WORKSPACE);
-  expect(getStaging()).toMatchObject({
-    suggestion: { title: 'Plan my week' },
-    ops: [{ kind: 'schedule', taskIds: ['open'] }],
-  });
-  taskStaging.clearStaging();
-  taskStaging.hide();
-  taskStaging.show(WORKSPACE);
-  taskStaging.returnToPlan(WORKSPACE);
-  expect(getStaging()).toBeNull();
-  await expect
-    .poll(() => main.sent('session.deleteDraft').at(-1))
-    .toEqual({ sessionId: 'ask-agent-plan:one' });
-});
-
-test('a plan outlives a start at which the tasks cannot be loaded', async () => {
-  let isDown = true;
-  installMainProcess({
-    'tasks.list': () => (isDown ? fail('provider_unavailable', 'Down') : ok([taskRecord('rent')])),
-  });
-  const plan: BulkOp = { kind: 'archive', taskIds: ['rent'] };
-  taskStaging.startFromPlan(WORKSPACE, { title: 'Tidy', subtitle: '', isMultiOp: false }, [plan]);
-  useTaskStagingStore.setState(useTaskStagingStore.getInitialState());
-  useSessionStore.setState({ isHydrated: true });
-  useDataStore.setState({ config: { tasksAlphaEnabled: true } as never });
-  dataStore.onWorkspaceChange(WORKSPACE);
-  const { result } = renderHook(() => useShownStaging(WORKSPACE));
-  await act(settle);
-  isDown = false;
-  await act(() => dataStore.invalidate('tasks'));
-  expect(result.current).toMatchObject({ ops: [plan] });
+  expect(getStaging()).toMatchObject({ suggestion: { title: 'Plan my week' }, ops: [move('p', 'a')] });
 });

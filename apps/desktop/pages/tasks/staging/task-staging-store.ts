@@ -1,14 +1,9 @@
 import type { BulkOp } from '@ostral/core/tasks/bulk-suggestion';
-import { isFinishedTask } from '@ostral/core/tasks/task';
 import { create } from 'zustand';
 import { useShallow } from 'zustand/shallow';
-import { useDataStore } from '../../stores/data/data-state';
-import { useSessionStore } from '../../stores/session/session-state';
-import { sessionStore } from '../../stores/session/session-store';
 import {
   hasTarget,
   holdsTask,
-  keepItems,
   type OpTarget,
   type StagedNewTask,
   type StagedOp,
@@ -48,23 +43,8 @@ export function getStaging(workspaceId = useTaskStagingStore.getState().shownIn)
   return (workspaceId && useTaskStagingStore.getState().stagings[workspaceId]) || null;
 }
 
-/** A plan under review is a draft, as the words were that it answers. */
-const planDraftId = (workspaceId: string) => `ask-agent-plan:${workspaceId}`;
-
-function setStaging(workspaceId: string, staging: TaskStaging | null): void {
+const setStaging = (workspaceId: string, staging: TaskStaging | null): void =>
   useTaskStagingStore.setState(({ stagings }) => ({ stagings: { ...stagings, [workspaceId]: staging } }));
-  const plan = staging?.status === 'ready' ? JSON.stringify(staging) : '';
-  sessionStore.setInput(planDraftId(workspaceId), plan);
-}
-
-function readPlan(workspaceId: string): TaskStaging | null {
-  const plan = useSessionStore.getState().drafts.get(planDraftId(workspaceId))?.input;
-  try {
-    return plan ? JSON.parse(plan) : null;
-  } catch {
-    return null;
-  }
-}
 
 function change(
   changesOf: (staging: TaskStaging) => Partial<TaskStaging> | undefined,
@@ -74,16 +54,6 @@ function change(
   const changes = staging && changesOf(staging);
   if (workspaceId && changes)
     setStaging(workspaceId, changes.ops?.length === 0 ? null : { ...staging, ...changes });
-}
-
-/** What was finished, or has gone, while the user was elsewhere has no part in the plan any more. */
-function withoutFinishedTasks(staging: TaskStaging): TaskStaging | null {
-  const open = new Set(
-    useDataStore.getState().tasks.flatMap((task) => (isFinishedTask(task) ? [] : task.id)),
-  );
-  const ops = keepItems(staging.ops, (id, { kind }) => kind === 'create' || open.has(id));
-  const focusedOpIndex = Math.min(staging.focusedOpIndex, ops.length - 1);
-  return ops.length > 0 ? { ...staging, ops, focusedOpIndex } : null;
 }
 
 function changeOp(opIndex: number, changed: (op: StagedOp) => StagedOp): void {
@@ -120,12 +90,6 @@ function findHolder(taskId: string) {
 /** Changes that name a missing op, or one of another kind, do nothing. Removing the last op ends the staging. */
 export const taskStaging = {
   show: (workspaceId: string) => useTaskStagingStore.setState({ shownIn: workspaceId }),
-
-  /** Goes on with the plan that the user has left, once the workspace's tasks and drafts are known. */
-  returnToPlan(workspaceId: string): void {
-    const staging = getStaging(workspaceId) ?? readPlan(workspaceId);
-    if (staging?.status === 'ready') setStaging(workspaceId, withoutFinishedTasks(staging));
-  },
 
   hide: () => useTaskStagingStore.setState({ shownIn: null }),
 

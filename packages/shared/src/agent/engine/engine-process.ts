@@ -86,7 +86,7 @@ export class EngineProcess {
   hasBackgroundWork = false;
   private readonly firstToolsFingerprint?: string;
   private readonly haveStartupFilesChanged: ReturnType<typeof rememberStartupFiles>;
-  private readonly haveInstructionsChanged: ReturnType<typeof rememberStartupFiles>;
+  private readonly firstInstructions: string;
   /** When the engine was ready for its first message. */
   private upSince?: number;
   private readonly queue = createMessageQueue();
@@ -107,7 +107,7 @@ export class EngineProcess {
     const { abortController } = this;
     this.firstToolsFingerprint = settings.sessionToolsFingerprint;
     this.haveStartupFilesChanged = rememberStartupFiles(options);
-    this.haveInstructionsChanged = rememberStartupFiles(options, stampInstructions);
+    this.firstInstructions = stampInstructions(options);
     this.query = start(
       this.queue.generator,
       withoutUndefined({
@@ -227,7 +227,8 @@ export class EngineProcess {
    */
   shows({ sessionToolsFingerprint }: LiveSettings): boolean {
     return (
-      sessionToolsFingerprint === this.firstToolsFingerprint && !this.haveInstructionsChanged(this.upSince)
+      sessionToolsFingerprint === this.firstToolsFingerprint &&
+      stampInstructions(this.options) === this.firstInstructions
     );
   }
 

@@ -40,11 +40,7 @@ export function stampSkills(plugins: SdkPluginConfig[]): string {
     .join('\n');
 }
 
-const stampAll = (paths: string[], except?: string) =>
-  paths
-    .filter((path) => path !== except)
-    .flatMap(stamp)
-    .join('\n');
+const stampAll = (paths: string[]) => paths.flatMap(stamp).join('\n');
 
 function projectsOf({ cwd, projectConfigRoot }: Options): string[] {
   const roots = [cwd, projectConfigRoot].flatMap((folder) => (folder ? withAncestors(folder) : []));
@@ -52,14 +48,12 @@ function projectsOf({ cwd, projectConfigRoot }: Options): string[] {
 }
 
 /**
- * Changes with what an engine shows the model as it starts: the instructions, the index of the memory, and the user's
- * preferences.
+ * Changes with the instructions and the user's preferences, which an engine shows the model as it starts. The memory is left
+ * out: agents add to it unasked, and each time all open chats would have to be read anew.
  */
-export function stampInstructions(options: Options, except?: string): string {
-  const instructions = projectsOf(options).flatMap((folder) => within(folder, INSTRUCTIONS));
-  const files = stampAll([join(getMemoryDir(), MEMORY_INDEX_FILE), ...instructions], except);
-  return files + formatPreferencesForPrompt();
-}
+export const stampInstructions = (options: Options): string =>
+  stampAll(projectsOf(options).flatMap((folder) => within(folder, INSTRUCTIONS))) +
+  formatPreferencesForPrompt();
 
 /** Changes with the files that an engine reads only as it starts: the memory, instructions, settings and agents. */
 function stampStartupFiles(options: Options, except?: string): string {
@@ -71,22 +65,19 @@ function stampStartupFiles(options: Options, except?: string): string {
     ...settings.flatMap((folder) => within(folder, IN_SETTINGS)),
     ...(options.plugins ?? []).flatMap(({ path }) => within(path, IN_PLUGIN)),
   ];
-  return stampAll(files, except);
+  return stampAll(files.filter((path) => path !== except));
 }
 
 /**
  * Call as an engine starts. The result tells whether one started later would read anything else. An engine that finds no
  * index of the memory writes one itself, before it is up.
  */
-export function rememberStartupFiles(
-  options: Options,
-  stampFiles = stampStartupFiles,
-): (upSince: number | undefined) => boolean {
-  const stamped = stampFiles(options);
+export function rememberStartupFiles(options: Options): (upSince: number | undefined) => boolean {
+  const stamped = stampStartupFiles(options);
   const index = join(getMemoryDir(), MEMORY_INDEX_FILE);
   const hadIndex = existsSync(index);
   return (upSince = Number.POSITIVE_INFINITY) => {
     const isOwnIndex = !hadIndex && existsSync(index) && statSync(index).mtimeMs <= upSince;
-    return stampFiles(options, isOwnIndex ? index : undefined) !== stamped;
+    return stampStartupFiles(options, isOwnIndex ? index : undefined) !== stamped;
   };
 }
