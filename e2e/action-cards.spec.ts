@@ -117,10 +117,10 @@ test('a drafted reply is edited, given a file and sent exactly once, and the age
   writeFileSync(agenda, '1. Dinner');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.press('Control+Enter');
-  const changed = page.getByRole('alertdialog', { name: 'Send the changed file?' });
+  const changed = page.getByRole('alertdialog', { name: 'Send anyway?' });
   await expect(changed).toContainText('agenda.txt');
   await audit(page, 'a question on a changed file', '[role=alertdialog]');
-  await changed.getByRole('button', { name: 'Send as it is now' }).click({ delay: 700 });
+  await changed.getByRole('button', { name: 'Send as changed' }).click({ delay: 700 });
 
   await expect(conversation.getByText('Thinking…')).toBeVisible();
   thought.resolve();

@@ -455,7 +455,7 @@ test.each([
     expect(runs()).toEqual([]);
     list({ ...sent, params: { ...sent.params, message: 'Revised unseen' }, accountSlug: 'slack-2' });
     now += 1000;
-    fireEvent.click(button('Send again'));
+    fireEvent.click(button('Send anyway'));
     await waitFor(() => expect(runs()).toMatchObject([{ params: sent.params, accountSlug: 'slack' }]));
   },
 );
@@ -775,7 +775,7 @@ test('a collapsed reply names its Bcc, and a new mail needs a subject', () => {
 
 test.each([
   [{ names: ['a.txt'] }, 'Changed since you attached it', 'Send as attached'],
-  [{ forOthers: ['a.txt'] }, 'Attached before the agent changed who gets this', 'Send with the file'],
+  [{ forOthers: ['a.txt'] }, 'Attached before the agent changed who gets this', 'Send anyway'],
 ])(
   'a press shows at once while the disk is asked about the files, and %j is asked about',
   async (changed, question, confirm) => {
@@ -827,11 +827,11 @@ test('a mail that would leave from another mailbox than it was drafted for, and 
   await waitFor(() => expect(button('Send').disabled).toBe(false));
   now += 1000;
   fireEvent.click(button('Send'));
-  const question = await screen.findByText(/another answer to this mail on May 3, 2026/);
-  expect(question.textContent).toContain(mailbox);
+  const question = (await screen.findByRole('alertdialog')).textContent;
+  expect(question).toMatch(/ada@example\.com.* another answer to this mail on May 3, 2026/);
   expect(sent('actionCards.run')).toEqual([]);
   now += 1000;
-  fireEvent.click(button('Send this one, too'));
+  fireEvent.click(button('Send anyway'));
   await waitFor(() => expect(sent('actionCards.run')).toMatchObject([{ action: 'send' }]));
 });
 

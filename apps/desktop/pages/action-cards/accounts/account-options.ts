@@ -46,9 +46,5 @@ export function useReplacedMailbox({ accountSlug, params }: ActionCard) {
   const addresses = account?.addresses ?? [];
   const isOwn = addresses.some((own) => own.toLowerCase() === mailbox.toLowerCase());
   if (!mailbox || addresses.length === 0 || isOwn) return undefined;
-  return {
-    title: `Send from ${account?.label}?`,
-    description: `This was drafted to go from ${mailbox}.`,
-    confirmLabel: 'Send from there',
-  };
+  return `This was drafted to go from ${mailbox}, and goes from ${account?.label} now.`;
 }

@@ -28,18 +28,14 @@ export interface PrimaryAction {
   /** The card's own objection, such as an empty field. */
   primaryDisabled: boolean;
   /** What the card itself has to warn of. */
-  warning?: Warning;
+  warning?: string;
 }
 
-interface Warning {
-  title: string;
-  description: string;
-  confirmLabel: string;
-}
-
-interface Question extends Warning {
+interface Question {
+  warnings: string[];
   /** What the press approved, whatever the card has turned into behind the dialog. */
   send(): void;
+  /** With files as they were before the user changed them. */
   sendAttached?(): void;
 }
 
@@ -52,38 +48,16 @@ type Findings = Partial<
 function listWarnings(
   { sendError, presentation }: ActionCard,
   { names = [], forOthers = [], sentAt }: Findings,
-): Warning[] {
-  const warnings: Warning[] = [];
-  if (names.length > 0) {
-    warnings.push({
-      title: 'Send the changed file?',
-      description: `Changed since you attached it: ${names.join(', ')}.`,
-      confirmLabel: 'Send as it is now',
-    });
-  }
-  if (mayHaveGoneOut(sendError)) {
-    warnings.push({
-      title: 'Send this again?',
-      description: `The last attempt may have gone through. Check in ${presentation.platformName} first, or it could arrive twice.`,
-      confirmLabel: 'Send again',
-    });
-  }
-  if (sentAt) {
-    const time = new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-    warnings.push({
-      title: 'Answer this mail again?',
-      description: `You sent another answer to this mail on ${time}.`,
-      confirmLabel: 'Send this one, too',
-    });
-  }
-  if (forOthers.length > 0) {
-    warnings.push({
-      title: 'Send the file, too?',
-      description: `Attached before the agent changed who gets this: ${forOthers.join(', ')}.`,
-      confirmLabel: 'Send with the file',
-    });
-  }
-  return warnings;
+): string[] {
+  const time =
+    sentAt && new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  return [
+    mayHaveGoneOut(sendError) &&
+      `The last attempt may have gone through. Check in ${presentation.platformName} first, or it could arrive twice.`,
+    time && `You sent another answer to this mail on ${time}.`,
+    forOthers.length > 0 && `Attached before the agent changed who gets this: ${forOthers.join(', ')}.`,
+    names.length > 0 && `Changed since you attached it: ${names.join(', ')}.`,
+  ].flatMap((text) => text || []);
 }
 
 /**
@@ -136,13 +110,11 @@ export function PrimaryButton({
     const answer = repliedMessageId(params)
       ? await rpc('actionCards.findSentAnswer', shown).catch(() => undefined)
       : undefined;
-    const warnings = [...listWarnings(card, { ...files, ...answer }), ...(warning ? [warning] : [])];
-    const [first] = warnings;
-    if (!first) return onSend(draft);
+    const warnings = [...(warning ? [warning] : []), ...listWarnings(card, { ...files, ...answer })];
+    if (warnings.length === 0) return onSend(draft);
     const hasChangedFiles = Boolean(files?.names.length);
     ask({
-      ...first,
-      description: warnings.map(({ description }) => description).join(' '),
+      warnings,
       send: () => onSend(draft, hasChangedFiles),
       sendAttached: hasChangedFiles ? () => onSend(draft) : undefined,
     });
@@ -150,7 +122,7 @@ export function PrimaryButton({
 
   function ask(next: Question): void {
     if (!isShown.current) {
-      showFailedSend(card, 'Not sent yet', `${next.description} Open the draft and send it again.`);
+      showFailedSend(card, 'Not sent yet', `${next.warnings.join(' ')} Open the draft and send it again.`);
       return;
     }
     // Now the question is what has to be read.
@@ -190,9 +162,13 @@ export function PrimaryButton({
       <ConfirmDialog
         open={isAsking}
         onOpenChange={() => answer()}
-        title={question?.title}
-        description={question?.description}
-        confirmLabel={question?.confirmLabel}
+        title="Send anyway?"
+        description={question?.warnings.map((text) => (
+          <span key={text} className="mt-1 block">
+            {text}
+          </span>
+        ))}
+        confirmLabel={question?.sendAttached ? 'Send as changed' : 'Send anyway'}
         alternative={
           question?.sendAttached && {
             label: 'Send as attached',
