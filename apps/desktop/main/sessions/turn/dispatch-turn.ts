@@ -16,7 +16,7 @@ import { buildTurnPolicyContext } from './turn-policy-context';
 function startSessionRuntimeTurn(
   context: SessionContext,
   session: SessionInstance,
-  { request, lifecycle, agent, servers, eventUuids, sessionRegistered, onTold }: PreparedTurn,
+  { request, lifecycle, agent, servers, sessionRegistered, onTold }: PreparedTurn,
 ) {
   const { turnId, telemetry } = request;
   const model = agent.getModel();
@@ -38,7 +38,6 @@ function startSessionRuntimeTurn(
     lifecycle,
     trace,
     tracker,
-    eventUuids,
     onTold,
   });
   session.turnTracker = tracker;

@@ -10,7 +10,7 @@ import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/l
 import { prepareModelAttachmentsForSend } from '../send/model-attachments';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
-import { describeWait, whenWritten } from './describe-wait';
+import { describeWait, whenWritten } from './notes/wait';
 import { type SessionTurnRequest, turnStartOf } from './turn-request';
 import { markUserEntrySent } from './user-entries';
 
@@ -66,10 +66,9 @@ export async function prepareMissedMessages(
         storedAttachments: entry.ostral?.attachments,
         options: {},
       });
-      const writtenAt = whenWritten(entry);
       const contextBlocks = [
         ...(session.untoldContext?.[entry.uuid] ?? []),
-        ...(writtenAt ? [describeWait(writtenAt)] : []),
+        ...(describeWait(session, { writtenAt: whenWritten(entry) })?.contextBlocks ?? []),
       ];
       return { uuid: entry.uuid, text, attachments, contextBlocks };
     }),

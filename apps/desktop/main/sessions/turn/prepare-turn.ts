@@ -1,18 +1,14 @@
-import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
-import { withDeadline } from '@ostral/core/async/with-deadline';
+import type { OstralContextBlock } from '@ostral/core/agent/context-block';
 import { getSelectedSessionConnectionSlug } from '@ostral/core/sessions/session-binding';
-import { quoteName } from '@ostral/core/text/quoted-text';
 import { resolveSessionConnection } from '@ostral/shared/agent/backend-factory';
 import { getCodeModeEnabled } from '@ostral/shared/config/feature-gates';
 import { isFolderThere } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
 import {
   localClaudeSdkRuntimeBindingFromSession,
   runtimeTraceAttributes,
 } from '../../session-runtime/local/runtime-binding';
 import { findFoldersOf } from '../../session-runtime/local/sdk-cwd-integrity';
-import { mayUseSource } from '../../session-runtime/mcp/filter-servers';
 import type { SessionRuntimeAgent } from '../../session-runtime/session-runtime-agent';
 import { rebuildAndSwapServers } from '../connections/integration-changes';
 import { noteFolder } from '../metadata/note-folder';
@@ -24,11 +20,8 @@ import {
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { syncDesktopSessionRegistryForSessionInstance } from './backend-registrations';
-import { describeChangedCards, describeEndedCards } from './changed-cards';
-import { describeChangedFiles } from './changed-files';
-import { describeChangedRecords, type News } from './changed-records';
-import { describeWait } from './describe-wait';
 import { dropAgentOfFormerFolder } from './drop-agent';
+import { startNotes } from './notes/start-notes';
 import { getOrCreateAgent } from './session-agent';
 import type { SessionRuntimeSourceSnapshot } from './source-snapshot';
 import { emitOstralNotice } from './transcript-rows';
@@ -37,15 +30,9 @@ import type { SessionTurnRequest } from './turn-request';
 import { resolveUnattendedCatalogDecline } from './unattended-gate';
 import { updateUserEntryOstralPresentation } from './user-entries';
 
-const TASK_WAIT_MS = 2000;
-
 export interface StartedTurn {
   request: SessionTurnRequest;
   lifecycle: SessionTurnLifecycleController;
-  /** The caller's blocks, and then the events that the agent has not been told of. */
-  contextBlocks: OstralContextBlock[];
-  /** The rows of those events. */
-  eventUuids: string[];
   forceCredentialRefresh: boolean;
   /** The agent was still at work on the turn before. */
   replacesTurn: boolean;
@@ -57,14 +44,16 @@ export interface PreparedTurn extends StartedTurn {
   codeModeEnabled: boolean;
   /** Settles once the backend knows the session, or has failed to take it in. */
   sessionRegistered: Promise<void>;
-  /** Called when the agent has its context. */
+  contextBlocks: OstralContextBlock[];
+  /** Called once the agent has them. */
   onTold?(): void;
 }
 
 function startRouting(
   { services, log }: SessionContext,
   session: SessionInstance,
-  { request, contextBlocks }: StartedTurn,
+  request: SessionTurnRequest,
+  modelContextBlockCount: number,
 ): SessionTurnModelRouting {
   return startSessionTurnModelRouting(
     session,
@@ -74,7 +63,7 @@ function startRouting(
       backendFetch: services.backendFetch,
       userText: request.runtimeText || request.message,
       attachmentCount: request.attachments?.length ?? 0,
-      modelContextBlockCount: contextBlocks.length,
+      modelContextBlockCount,
       isSlashInvocation: request.isSlashInvocation,
     },
     log,
@@ -109,74 +98,9 @@ function reportServers(
     context.services.broadcastInvalidation('localMcpConfig');
 }
 
-/** Without it, the agent would tell a user who asks for such a server that there is none. */
-function describeMissingServers(
-  session: SessionInstance,
-  { additional, merged }: SessionRuntimeSourceSnapshot,
-): OstralContextBlock[] {
-  const { userServersInUse, skippedUserServerEntries, localMcpEditPolicySkippedServers } = additional;
-  const listMissing = (keys: string[]) =>
-    keys
-      .filter((key) => !(key in merged) && mayUseSource(session, key))
-      .map(quoteName)
-      .join(', ');
-  const inUse = listMissing(userServersInUse);
-  const failed = listMissing(
-    [...Object.keys(skippedUserServerEntries), ...localMcpEditPolicySkippedServers].filter(
-      (key) => !userServersInUse.includes(key),
-    ),
-  );
-  const blocks: OstralContextBlock[] = [];
-  if (inUse) {
-    const text = `You do not have these MCP servers of the user for this message, because another chat is using them and each works in one chat at a time: ${inUse}. If the request needs one, tell the user so. It comes back once the other chat has finished, or for one with a browser of its own an hour later.`;
-    blocks.push(createOstralContextBlock('servers_in_use', text));
-  }
-  if (failed) {
-    const text = `You do not have these MCP servers of the user for this message, because they did not start or want a sign-in: ${failed}. If the request needs one, tell the user so, and that Settings, under Local MCPs, says what is wrong. It comes back with the next message after that is mended.`;
-    blocks.push(createOstralContextBlock('servers_unavailable', text));
-  }
-  return blocks;
-}
-
-/** Without it, the agent would take the user's apps for missing, and offer to connect them. */
-function describeLostApps({ additional }: SessionRuntimeSourceSnapshot): OstralContextBlock[] {
-  const { managedCatalogStatus: status, managedCatalogLoadFailure: failure } = additional;
-  if (status !== 'load_failed' && status !== 'refresh_failed') return [];
-  const remedy =
-    failure === 'permanent'
-      ? 'that Connected Apps, in the sidebar, says what is wrong'
-      : 'that it may work again in a few minutes';
-  const text = `The apps that the user has connected could not be loaded for this message, so their tools are missing. If the request needs one, tell the user so, and ${remedy}. Do not offer to connect it: it may well be connected.`;
-  return [createOstralContextBlock('apps_unavailable', text)];
-}
-
-/** The agent would take what it got for all there was. */
-function describeMissingFiles({ options: { missingFiles = [] } }: SessionTurnRequest): OstralContextBlock[] {
-  if (missingFiles.length === 0) return [];
-  const text = `The user chose more files for this message than you have. These could not be attached: ${missingFiles.map(quoteName).join(', ')}. Tell the user so where it matters.`;
-  return [createOstralContextBlock('missing_files', text)];
-}
-
-/** The composer offers those of the workspace's default folder, and the agent would make up what it is only told by name. */
-function describeLostWorkflows({ lostWorkflows = [] }: SessionTurnRequest): OstralContextBlock[] {
-  if (lostWorkflows.length === 0) return [];
-  const names = lostWorkflows.map((slug) => `"/${slug}"`).join(', ');
-  const text = `The user has picked a workflow that this chat does not have: ${names}. It may belong to another folder, or have been deleted. Tell them so first, and do nothing in its place that they would take for it.`;
-  return [createOstralContextBlock('workflows_missing', text)];
-}
-
 /** Without a chosen folder, a chat works in its own. */
 const folderOf = (session: SessionInstance) =>
   session.workingDirectory ?? localClaudeSdkRuntimeBindingFromSession(session).sdkCwd;
-
-/** The agent would take it for empty, and make it anew with the first file that it writes there. */
-function describeLostFolder(
-  { workspace, id }: SessionInstance,
-  workingDirectory: string,
-): OstralContextBlock[] {
-  const text = `The folder ${quoteName(workingDirectory)}, in which this chat works, was gone when this message came. The user may have moved or renamed it, or its disk may not be connected: tell them so, and ask where it is. Do not make it or its files anew. New files go into ${quoteName(getSessionPath(workspace.rootPath, id))} until a message comes without this note: then the folder is there again, or the user has chosen another.`;
-  return [createOstralContextBlock('folder_missing', text)];
-}
 
 /** A chat that has not begun yet fails instead, and says so itself. */
 function reportLostFolder(
@@ -194,32 +118,6 @@ function reportLostFolder(
   });
 }
 
-/** The user may have renamed or moved the task since. No message waits for a backend that is silent. */
-async function describeCurrentTask(
-  { services, log }: SessionContext,
-  session: SessionInstance,
-  { contextBlocks }: StartedTurn,
-): Promise<News | undefined> {
-  const { workspace, todoTaskId } = session;
-  if (!todoTaskId || !services.describeTask) return undefined;
-  const description = services.describeTask(workspace.id, todoTaskId).catch((error: unknown) => {
-    log.warn(`Failed to describe task ${todoTaskId}:`, error);
-    return undefined;
-  });
-  const task = await withDeadline(description, TASK_WAIT_MS);
-  if (!task) return undefined;
-  const { text, notes } = task;
-  // The start of the work, and of a follow-up, brings them along.
-  const isKnown = notes === session.knownTaskNotes || contextBlocks.some(({ kind }) => kind === 'task_start');
-  const news = notes && !isKnown ? ` The same holds for its notes:\n${notes}` : '';
-  return {
-    contextBlocks: [createOstralContextBlock('current_task', text + news)],
-    onTold() {
-      session.knownTaskNotes = notes;
-    },
-  };
-}
-
 /** Readies the agent, its model and its servers. Gives nothing when the turn was stopped, replaced or declined. */
 export async function prepareTurn(
   context: SessionContext,
@@ -228,11 +126,9 @@ export async function prepareTurn(
 ): Promise<PreparedTurn | undefined> {
   const { request, lifecycle, forceCredentialRefresh } = turn;
   const { turnId, telemetry } = request;
-  const routing = startRouting(context, session, turn);
+  const notes = request.takesContext ? startNotes(context, session, request) : undefined;
+  const routing = startRouting(context, session, request, notes?.knownBlockCount ?? 0);
   const sessionRegistered = syncDesktopSessionRegistryForSessionInstance(context, session);
-  const findingTask = request.takesContext ? describeCurrentTask(context, session, turn) : undefined;
-  const findingEndedCards = request.takesContext ? describeEndedCards(context, session) : undefined;
-  const findingRecords = request.takesContext ? describeChangedRecords(context, session) : undefined;
 
   await findFoldersOf(session);
   await noteFolder(context, session);
@@ -265,45 +161,19 @@ export async function prepareTurn(
   lifecycle.span.mark('servers.applied');
   telemetry?.recordTurnPhase('servers_applied', servers.telemetryAttributes);
 
+  // The chat's own folder may only have moved with all others, and is then found by now.
+  const lostFolder = isFolderGone && folderOf(session) === folder ? folder : undefined;
+  if (lostFolder && notes) reportLostFolder(context, session, lostFolder, request);
   // A wake is not repeated, so what it has to tell would be lost.
   const decline = request.hasUserRow
     ? resolveUnattendedCatalogDecline(request, servers.additional)
     : undefined;
-  const missingServers =
-    request.takesContext && !codeModeEnabled
-      ? [...describeMissingServers(session, servers), ...describeLostApps(servers)]
-      : [];
-  // The chat's own folder may only have moved with all others, and is then found by now.
-  const isFolderLost = request.takesContext && isFolderGone && folderOf(session) === folder;
-  const lostFolder = isFolderLost ? describeLostFolder(session, folder) : [];
-  if (isFolderLost) reportLostFolder(context, session, folder, request);
-  const changedFiles = request.takesContext ? await describeChangedFiles(context, session) : undefined;
-  const changedRecords = await findingRecords;
-  const currentTask = await findingTask;
-  const formerFolder = request.writtenIn === session.workingDirectory ? undefined : request.writtenIn;
-  const endedCards = await findingEndedCards;
-  const changedCards = request.takesContext ? describeChangedCards(context, session) : [];
-  const contextBlocks = [
-    ...turn.contextBlocks,
-    ...(currentTask?.contextBlocks ?? []),
-    ...lostFolder,
-    ...(changedFiles?.contextBlocks ?? []),
-    ...(request.takesContext ? [...describeMissingFiles(request), ...describeLostWorkflows(request)] : []),
-    ...(request.takesContext && request.writtenAt ? [describeWait(request.writtenAt, formerFolder)] : []),
-    ...changedCards,
-    ...(endedCards?.contextBlocks ?? []),
-    ...(changedRecords?.contextBlocks ?? []),
-    ...missingServers,
-  ];
-  const onTold = () => {
-    changedFiles?.onTold();
-    changedRecords?.onTold();
-    endedCards?.onTold();
-    currentTask?.onTold();
-  };
-  if (!decline) return { ...turn, contextBlocks, agent, servers, codeModeEnabled, sessionRegistered, onTold };
-  request.blockedReason = decline.notice.message;
-  emitOstralNotice(context, session, decline.notice);
-  await lifecycle.decline(decline.gate, decline.telemetry);
-  return undefined;
+  if (decline) {
+    request.blockedReason = decline.notice.message;
+    emitOstralNotice(context, session, decline.notice);
+    await lifecycle.decline(decline.gate, decline.telemetry);
+    return undefined;
+  }
+  const told = await notes?.finish({ servers, codeModeEnabled, lostFolder });
+  return { ...turn, agent, servers, codeModeEnabled, sessionRegistered, contextBlocks: [], ...told };
 }

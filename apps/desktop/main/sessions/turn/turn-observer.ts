@@ -1,6 +1,5 @@
 import type { AgentEvent, SdkLifecycleEvent } from '@ostral/core/agent/agent-event';
 import type { TypedError } from '@ostral/core/agent/typed-error';
-import { markSessionEntriesDelivered } from '@ostral/shared/prompts/resolved-events';
 import { INTERRUPTION_NOTICE } from '@ostral/shared/sessions/transcript/interruption';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import {
@@ -28,7 +27,6 @@ interface ObservedTurn {
   lifecycle: SessionTurnLifecycleController;
   trace: RuntimeChatTrace;
   tracker: TurnTracker;
-  eventUuids: string[];
   onTold?(): void;
 }
 
@@ -148,17 +146,8 @@ export class RuntimeTurnEventObserver {
     this.accepted = true;
     this.turn.lifecycle.messageTaken();
     this.turn.request.telemetry?.acceptSdkUserMessage();
-    this.markEventsDelivered();
     this.turn.onTold?.();
     if (this.deferredSdkQueryEvent) this.recordSdkLifecycle(this.deferredSdkQueryEvent);
-  }
-
-  /** Not sooner: a stop can still keep the engine from hearing of them, and then the next turn tells them. */
-  private markEventsDelivered(): void {
-    const { context, session, turn } = this;
-    if (turn.eventUuids.length === 0) return;
-    markSessionEntriesDelivered(session.entries, turn.eventUuids, new Date().toISOString());
-    context.persistSession(session);
   }
 
   private observeSdkLifecycle(event: SdkLifecycleEvent): void {

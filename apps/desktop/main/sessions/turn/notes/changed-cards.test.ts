@@ -1,7 +1,7 @@
 import { createSdkMcpServer } from '@ostral/claude-agent-sdk/tools';
 import { userEntry } from '@ostral/shared/sessions/entries.fixture';
 import { expect, test } from 'vitest';
-import { startSessionManager } from '../session-manager.fixture';
+import { startSessionManager } from '../../session-manager.fixture';
 import { describeChangedCards } from './changed-cards';
 
 test('the agent hears of a card that the user has changed until it has listed that itself', async () => {
@@ -22,8 +22,8 @@ test('the agent hears of a card that the user has changed until it has listed th
     const entry = userEntry(`${seconds}`, [{ type: 'tool_result', tool_use_id: `${seconds}`, content }]);
     const timestamp = new Date(seconds * 1000).toISOString();
     session.entries.push({ ...entry, timestamp, parent_tool_use_id: parent });
-    return describeChangedCards(app.manager.context, session).length;
+    return describeChangedCards(app.manager.context, session) !== undefined;
   };
   // The first may have drafted it, and reported that.
-  expect([list(1, 'sub-agent'), list(3, 'sub-agent'), list(4, null)]).toEqual([1, 1, 0]);
+  expect([list(1, 'sub-agent'), list(3, 'sub-agent'), list(4, null)]).toEqual([true, true, false]);
 });

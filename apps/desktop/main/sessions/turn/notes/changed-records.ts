@@ -1,23 +1,18 @@
-import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
-import { knownRecordsOf } from '../../session-runtime/tools/known-records-of';
-import type { SessionContext } from '../session-context';
-import type { SessionInstance } from '../session-instance';
+import { knownRecordsOf } from '../../../session-runtime/tools/known-records-of';
+import type { SessionContext } from '../../session-context';
+import type { SessionInstance } from '../../session-instance';
+import type { Note } from './note';
 
 const PATIENCE_MS = 2000;
 const MAX_TOLD = 10;
-
-export interface News {
-  contextBlocks: OstralContextBlock[];
-  /** Call it once the agent has them. */
-  onTold(): void;
-}
 
 /** Without it, the agent would go on with what it made or was shown, such as a task whose day the user has moved. */
 export async function describeChangedRecords(
   { services, log }: SessionContext,
   session: SessionInstance,
-): Promise<News> {
+): Promise<Note> {
   const known = knownRecordsOf(session);
   const read = async (service: typeof services.tasksService | typeof services.automationService) =>
     service?.readKnown?.(session.workspace.id, known);

@@ -3,12 +3,12 @@ import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { getFileType } from '@ostral/core/files/file-type';
 import { quoteName } from '@ostral/core/text/quoted-text';
 import { timeOfChange } from '@ostral/core/text/time-of-change';
-import type { SessionContext } from '../session-context';
-import type { SessionInstance } from '../session-instance';
-import type { News } from './changed-records';
-import { copyOf, keepVersions } from './former-versions';
-import { type KnownFile, listKnownFiles, lookAtKnownFiles, noteFiles } from './known-files';
-import { describeReadableVersion } from './readable-versions';
+import type { SessionContext } from '../../session-context';
+import type { SessionInstance } from '../../session-instance';
+import { copyOf, keepVersions } from '../former-versions';
+import { type KnownFile, listKnownFiles, lookAtKnownFiles, noteFiles } from '../known-files';
+import { describeReadableVersion } from '../readable-versions';
+import type { Note } from './note';
 
 /** So that the text does not end before it says what to do. */
 const MAX_NAMED = 40;
@@ -17,7 +17,7 @@ const MAX_NAMED = 40;
 export async function describeChangedFiles(
   { services }: SessionContext,
   session: SessionInstance,
-): Promise<News> {
+): Promise<Note> {
   const news = (await lookAtKnownFiles(session)).filter(({ isNews }) => isNews);
   const missing = news.filter(({ version }) => !version);
   // To go through a long chat takes time.

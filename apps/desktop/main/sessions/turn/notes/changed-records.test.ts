@@ -1,11 +1,11 @@
 import { toolUse } from '@ostral/testkit/scripted-model';
 import { expect, test, vi } from 'vitest';
-import { AutomationService } from '../../automations/automation-service';
-import { Lifecycle } from '../../bootstrap/lifecycle';
-import { createTaskServices } from '../../bootstrap/services/tasks';
-import { dataOrThrow } from '../../tasks/backend-answer';
-import { SessionJanitor } from '../janitor/session-janitor';
-import { startSessionManager } from '../session-manager.fixture';
+import { AutomationService } from '../../../automations/automation-service';
+import { Lifecycle } from '../../../bootstrap/lifecycle';
+import { createTaskServices } from '../../../bootstrap/services/tasks';
+import { dataOrThrow } from '../../../tasks/backend-answer';
+import { SessionJanitor } from '../../janitor/session-janitor';
+import { startSessionManager } from '../../session-manager.fixture';
 
 const DOCKET = { name: 'Docket', prompt: 'Look at the docket', cron: '0 8 * * 1-5' };
 

@@ -1,51 +1,15 @@
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
-import { createOstralContextBlock, type OstralContextBlock } from '@ostral/core/agent/context-block';
+import { createOstralContextBlock } from '@ostral/core/agent/context-block';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { fieldsOf, recordsOf, textOf } from '@ostral/core/json/loose-values';
 import { tryParseJson } from '@ostral/core/json/try-parse-json';
 import { quoteName } from '@ostral/core/text/quoted-text';
-import { timeOfChange } from '@ostral/core/text/time-of-change';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import { isSystemSubtypeEntry } from '@ostral/core/transcript/entry-predicates';
 import { toolResultText } from '@ostral/core/transcript/tool-result-text';
-import type { SessionContext } from '../session-context';
-import type { SessionInstance } from '../session-instance';
-import type { News } from './changed-records';
-
-/**
- * When the agent drafted or last listed each card, in a chat or in the one that it was forked from. The answer to a change of
- * its own does not say what the user has changed. Of what a sub-agent has drafted, the agent knows from its report.
- */
-function listKnownCards({ entries }: SessionInstance): Map<string, number> {
-  const cards = new Map<string, number>();
-  for (const entry of entries) {
-    if (entry.type === 'system') continue;
-    const since = new Date(entry.timestamp ?? Date.now()).getTime();
-    for (const block of blocksOf(entry)) {
-      if (block.type !== 'tool_result') continue;
-      const text = toolResultText(block);
-      const isList = !entry.parent_tool_use_id && text.includes('"action_card_list"');
-      for (const [id] of text.matchAll(/actc_[\w-]+/g)) if (isList || !cards.has(id)) cards.set(id, since);
-    }
-  }
-  return cards;
-}
-
-/** Without it, the agent would go on with its own draft, such as a sum that the user has corrected on the card. */
-export function describeChangedCards(
-  { services }: SessionContext,
-  session: SessionInstance,
-): OstralContextBlock[] {
-  const changes = services.actionCardService?.listUserChanges() ?? [];
-  if (changes.length === 0) return [];
-  const known = listKnownCards(session);
-  const cards = changes
-    .filter(({ id, changedAt }) => changedAt > (known.get(id) ?? changedAt))
-    .map(({ id, fields, changedAt }) => `${id} (${fields.join(', ')}; last on ${timeOfChange(changedAt)})`);
-  if (cards.length === 0) return [];
-  const text = `The user has changed these action cards: ${cards.join(', ')}. What you know of one from before that is out of date, so look it up with list_action_cards, by its kind, before you rely on it.`;
-  return [createOstralContextBlock('changed_cards', text)];
-}
+import type { SessionContext } from '../../session-context';
+import type { SessionInstance } from '../../session-instance';
+import type { Note } from './note';
 
 const PATIENCE_MS = 2000;
 
@@ -68,8 +32,6 @@ function listOpenCards({ entries }: SessionInstance): Map<string, string> {
   return open;
 }
 
-const NO_NEWS: News = { contextBlocks: [], onTold() {} };
-
 /** As a chat keeps what its agent was told. */
 const failureOf = (id: string) => `${id} failed`;
 
@@ -84,15 +46,15 @@ const nameCards = (cards: [id: string, title: string][]) =>
 export async function describeEndedCards(
   { services, log }: SessionContext,
   session: SessionInstance,
-): Promise<News> {
+): Promise<Note | undefined> {
   const { toldEndedCards: told = [] } = session;
   const known = [...listOpenCards(session)].filter(([id]) => !told.includes(id));
-  if (known.length === 0 || !services.actionCardService) return NO_NEWS;
+  if (known.length === 0 || !services.actionCardService) return undefined;
   const listing = services.actionCardService
     .listCards(session.workspace.id, OPEN_STATUSES)
     .catch((error: unknown) => void log.warn('Failed to look for action cards that have ended:', error));
   const open = await withDeadline(listing, PATIENCE_MS);
-  if (!open) return NO_NEWS;
+  if (!open) return undefined;
   const ended = known.filter(([id]) => !open.some((card) => card.id === id));
   const failed = known.filter(
     ([id]) =>
