@@ -17,9 +17,9 @@ import { isSensitivePath } from '@ostral/shared/paths/sensitive-paths';
 import { validateSessionId } from '@ostral/shared/sessions/session-id';
 import { ensureSessionDir, getSessionPath } from '@ostral/shared/sessions/session-paths';
 import { failureMessage } from '../ipc/failure-message';
-import { findFileToShow } from './own-file';
 import { createUnderFreeName, inferMimeType } from './session-file-names';
 import { type SessionFileFailure, type SessionFileResult, sessionFileFailure } from './session-file-result';
+import { findFileToShow } from './shown-file';
 
 export interface SessionLocation {
   workspaceRootPath: string;

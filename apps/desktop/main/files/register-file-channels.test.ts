@@ -18,7 +18,7 @@ import { tempDir } from '@ostral/testkit/temp-dir';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { attachPicture, recordAttachments } from '../attachments/attachments.fixture';
-import { findCopy } from '../attachments/own-file';
+import { findCopy } from '../attachments/shown-file';
 import { registerShellChannels } from '../platform/shell-channels';
 import { writeEngineTranscript } from '../sessions/store/store.fixture';
 import { thumbnailOfBytes } from './attachment-thumbnails';
@@ -197,13 +197,26 @@ test('a copy stands for a path as long as the file there is the same, and for no
   await expect(find(own)).rejects.toThrow('ENOENT');
 });
 
-test('a photo of an older chat, which keeps it reduced and without its time, opens itself', async () => {
-  const { host, root, page } = start();
-  const own = join(homedir(), 'Photo.jpg');
-  writeFileSync(own, 'large');
-  const { ref } = attachPicture(root, own, 'low');
+test('a picture opens, and is dragged, as it was sent, also once another has taken its name', async () => {
+  const dragged: string[] = [];
+  const { host, root, page } = start({}, { start: async (_page, file) => void dragged.push(file) });
+  const own = join(homedir(), 'Scan.jpg');
+  writeFileSync(own, 'January');
+  // As in an older chat, which keeps it reduced and without its time.
+  const { ref } = attachPicture(root, own, 'Jan');
   await page.openSessionFile('s1', ref);
-  expect(host.desktop.openedPaths).toEqual([own]);
+  await fileClockPasses();
+  writeFileSync(own, 'May');
+  await page.openSessionFile('s1', ref);
+  await page.showSessionFileInFolder('s1', ref);
+  page.startSessionFileDrag('s1', ref);
+
+  const { openedPaths, revealedPaths } = host.desktop;
+  expect([openedPaths[0], revealedPaths]).toEqual([own, [own]]);
+  await expect.poll(() => dragged).toHaveLength(1);
+  const taken = [openedPaths[1], ...dragged].map((path = '') => readFileSync(path, 'utf8'));
+  expect(taken).toEqual(['Jan', 'Jan']);
+  expect(statSync(openedPaths[1] ?? '').mode & 0o222).toBe(0);
 });
 
 test('a page reads neither secrets, nor outside a session, nor without a workspace', async () => {

@@ -1,9 +1,10 @@
 import type { Sender } from '@ostral/host/facets/channels';
 import { ipcLog } from '@ostral/shared/logging/logger';
 import { z } from 'zod';
-import { findFileToOpen, findFileToShow, findOwnFile } from '../attachments/own-file';
+import { findFileToOpen, findOwnFile } from '../attachments/own-file';
 import { sessionFileAttachmentService as files } from '../attachments/session-file-attachment-service';
 import { unwrapSessionFile } from '../attachments/session-file-result';
+import { findFileToShow } from '../attachments/shown-file';
 import { failureMessage } from '../ipc/failure-message';
 import { dragFile } from '../platform/drag-file';
 import { openFile } from '../platform/open-file';

@@ -7,7 +7,7 @@ import type { Host } from '@ostral/host/host';
 import { saveCopy } from '@ostral/host/save-copy';
 import { withSpan } from '@ostral/shared/telemetry/spans';
 import { z } from 'zod';
-import { findFileToShow } from '../attachments/own-file';
+import { findFileToShow } from '../attachments/shown-file';
 import type { Handlers } from '../ipc/handlers';
 import type { AppBadge } from '../notifications/app-badge';
 import { PRIVACY_PANES, probeFullDiskAccess } from './privacy-permissions';

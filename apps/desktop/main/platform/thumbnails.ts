@@ -5,7 +5,7 @@ import { getWorkspaces } from '@ostral/shared/config/workspaces';
 import { mainLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
-import { isAttachment, locateKeptFile } from '../attachments/own-file';
+import { isAttachment, locateKeptFile } from '../attachments/kept-file';
 import { followConfigFolder, isForeignPath } from './validate-file-path';
 
 const THUMBNAIL_SIZE = 64;

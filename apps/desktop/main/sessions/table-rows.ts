@@ -14,7 +14,7 @@ import { isSessionFileRef } from '@ostral/core/transcript/session-file-ref';
 import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { expandPath } from '@ostral/shared/paths/portable-path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { findReadableFile } from '../attachments/own-file';
+import { findReadableFile } from '../attachments/shown-file';
 import type { SessionInstance } from './session-instance';
 
 type ReadFile = (path: string) => Promise<string>;

@@ -44,7 +44,7 @@ async function showPage() {
   const bridge = {
     openSessionFile: vi.fn(async () => {}),
     showInFolder: vi.fn(async () => {}),
-    readFileStats: vi.fn(),
+    readFileStats: vi.fn(async () => ({ size: 0, modifiedAt: 0 })),
   };
   const actions = { onOpenFile: vi.fn(), onOpenUrl: vi.fn() };
   const ipc = vi.fn().mockResolvedValue(ok({ files: FILES }));
@@ -115,4 +115,5 @@ test('lists what an agent has made meanwhile, and goes on counting its age', asy
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
   await screen.findByText('Changed 3 hours ago · books · 4 hours ago');
   expect(screen.getByText('books · 3 hours ago')).toBeTruthy();
+  expect(screen.getByText(/^Changed 3 hours ago · Berg Ltd/)).toBeTruthy();
 });

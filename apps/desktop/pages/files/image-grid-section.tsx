@@ -7,6 +7,7 @@ import { fileButtonProps, useFileGestures } from './file-gestures';
 import { openChatLabel, sessionLabel } from './file-record';
 import { FilesSection, type FilesSectionProps } from './files-section';
 import { PictureThumbnail } from './picture-thumbnail';
+import { useChangeNote } from './use-change-note';
 
 const SHOWN_ON_HOVER =
   'absolute opacity-0 transition-opacity group-hover/tile:opacity-100 group-has-focus-visible/tile:opacity-100';
@@ -16,6 +17,7 @@ function ImageGridTile({
   onNavigateToSession,
 }: { file: WorkspaceFileItem } & Pick<FilesSectionProps, 'onNavigateToSession'>) {
   const gestures = useFileGestures(file);
+  const changeNote = useChangeNote(file);
   return (
     <div className="group/tile relative">
       <button
@@ -38,6 +40,7 @@ function ImageGridTile({
         )}
       >
         <div className="truncate font-medium text-xs">{file.name}</div>
+        {changeNote && <div className="text-2xs text-white/80">{changeNote}</div>}
         <button
           type="button"
           title={openChatLabel(file)}

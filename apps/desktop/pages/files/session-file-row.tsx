@@ -1,14 +1,13 @@
 import type { WorkspaceFileItem } from '@ostral/core/files/workspace-file-item';
 import { ExternalLink, FolderOpen, MessageSquare } from 'lucide-react';
-import { ipcClient } from '../bridge-client/ipc-client';
 import { fileManagerLabel } from '../platform/file-manager-label';
-import { useLaterFileTime } from '../platform/use-file-time';
 import { useFolderLabel } from '../platform/use-folder-label';
 import { cn } from '../ui/cn';
 import { IconButton } from '../ui/icon-button';
 import { fileButtonProps, useFileGestures } from './file-gestures';
-import { fileMetaText, isLink, openChatLabel, ownPath, sessionLabel, timeAgo } from './file-record';
+import { fileMetaText, isLink, openChatLabel, ownPath, sessionLabel } from './file-record';
 import { FileTile } from './file-tile';
+import { useChangeNote } from './use-change-note';
 
 interface SessionFileRowProps {
   file: WorkspaceFileItem;
@@ -29,14 +28,11 @@ export function SessionFileRow({
   const smallText = cn('text-muted-foreground', large ? 'text-xs' : 'text-2xs');
   const hasButtons = Boolean(gestures.open || onNavigateToSession);
   const folder = useFolderLabel(ownPath(file));
-  const { isListedAgain, storedPath, originalPath = storedPath, attachedAt } = file;
-  const changedAt = useLaterFileTime(attachedAt, isListedAgain && originalPath, ipcClient.readFileStats);
+  const changeNote = useChangeNote(file);
   const meta = fileMetaText(file, showRelativeTime);
   const place = folder || (onNavigateToSession && sessionLabel(file));
   // A compact row is often narrow, and its name needs the width. A long folder would push out what stands behind it.
-  const details = [changedAt && `Changed ${timeAgo(changedAt)}`, place, !large && meta, file.summary]
-    .filter(Boolean)
-    .join(' · ');
+  const details = [changeNote, place, !large && meta, file.summary].filter(Boolean).join(' · ');
 
   return (
     <div className="group/file flex items-center rounded-lg pr-2 hover:bg-foreground/5">

@@ -11,7 +11,7 @@ import { ipcLog } from '@ostral/shared/logging/logger';
 import { recordError } from '@ostral/shared/telemetry/record-error';
 import { z } from 'zod';
 import { attachmentSchema, keepContent } from '../../attachments/draft-file';
-import { findCopy } from '../../attachments/own-file';
+import { findCopy } from '../../attachments/shown-file';
 import { listSessionFiles, listWorkspaceFiles } from '../../files/list-workspace-files';
 import { answer } from '../../ipc/answer';
 import type { Handlers } from '../../ipc/handlers';

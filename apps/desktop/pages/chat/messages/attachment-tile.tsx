@@ -3,6 +3,8 @@ import type { AttachmentPresentation } from '@ostral/core/transcript/user-presen
 import { useState } from 'react';
 import { AttachmentTypeIcon, isImageAttachment } from '../../composer/attachments/attachment-kind';
 import { AttachmentLabel } from '../../composer/attachments/attachment-label';
+import { usePlatformActionsContext } from '../../platform/platform-actions';
+import { useLaterChange } from '../../rich-content/written-at';
 import { cn } from '../../ui/cn';
 
 export function AttachmentTile({
@@ -14,6 +16,8 @@ export function AttachmentTile({
 }) {
   const { name, storedPath, originalPath = name } = attachment;
   const isImage = isImageAttachment(attachment);
+  const changed = useLaterChange(attachment.originalPath, usePlatformActionsContext());
+  const note = changed && `Changed ${changed}`;
   const [hasThumbnail, setHasThumbnail] = useState(true);
   return (
     <button
@@ -42,7 +46,8 @@ export function AttachmentTile({
           />
         )}
       </span>
-      {!isImage && <AttachmentLabel attachment={attachment} path={originalPath} />}
+      {!isImage && <AttachmentLabel attachment={attachment} path={originalPath} note={note} />}
+      {isImage && note && <span className="max-w-24 pr-3 text-2xs text-muted-foreground">{note}</span>}
     </button>
   );
 }

@@ -3,6 +3,7 @@ import { trimmedText } from '@ostral/core/text/trimmed-text';
 import type { ContentBlock } from '@ostral/core/transcript/content-block';
 import type { UserEntry } from '@ostral/core/transcript/session-entry';
 import { FileText, Image } from 'lucide-react';
+import { WrittenAtContext } from '../../rich-content/written-at';
 import { useIsOffered } from '../../stores/data/data-hooks';
 import { StatusBadge } from '../../ui/status-badge';
 import type { LinkHandlers } from '../transcript/transcript-handlers';
@@ -44,9 +45,11 @@ export function UserMessageEntry({
     ? []
     : blocks.filter(({ type }) => type === 'image' || type === 'document');
   return (
-    <UserMessageBubble {...{ content, attachments, badges, modelRouting, onOpenUrl, onOpenFile }}>
-      {media.length > 0 &&
-        media.map((block) => <UserContentBlock key={blocks.indexOf(block)} block={block} />)}
-    </UserMessageBubble>
+    <WrittenAtContext value={entry.timestamp}>
+      <UserMessageBubble {...{ content, attachments, badges, modelRouting, onOpenUrl, onOpenFile }}>
+        {media.length > 0 &&
+          media.map((block) => <UserContentBlock key={blocks.indexOf(block)} block={block} />)}
+      </UserMessageBubble>
+    </WrittenAtContext>
   );
 }
