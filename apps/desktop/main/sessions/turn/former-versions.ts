@@ -12,6 +12,9 @@ import { getAllFormerVersionsPath, getFormerVersionsPath } from '@ostral/shared/
 import type { SessionInstance } from '../session-instance';
 import { fileOfCall, type KnownFile, lookAtKnownFiles, noteFiles } from './known-files';
 
+// What somebody else has changed in a file that the chat knows is copied once before the agent goes on, and the agent hears where
+// the copy is if a command then replaces the file.
+
 /** Of one file. */
 const MAX_BYTES = 100 * 1024 * 1024;
 /** Of all chats in the workspace. */
@@ -45,7 +48,6 @@ async function keep({ path, copy }: { path: string; copy: string }): Promise<voi
   await saveCopy(path, copy);
 }
 
-/** Each version is copied once. */
 export async function keepVersions(session: SessionInstance, files: readonly KnownFile[]): Promise<void> {
   const copies = files
     .filter(({ version, bytes }) => version && bytes <= MAX_BYTES)
@@ -58,10 +60,7 @@ export async function keepVersions(session: SessionInstance, files: readonly Kno
   await dropOldest(getAllFormerVersionsPath(session.workspace.rootPath)).catch(warn);
 }
 
-/**
- * Nobody can tell what a command will write. So before each, the documents that the agent knows and that somebody else has
- * changed since it last had them are copied, and after it, the agent hears which of those it has replaced.
- */
+/** Nobody can tell what a command will write. So the known files are looked at before and after each. */
 export function guardFiles(session: SessionInstance): FileGuard {
   /** By call, the version of each file that it has found. */
   const found = new Map<string, Map<string, string>>();

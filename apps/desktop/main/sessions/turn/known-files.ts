@@ -3,6 +3,7 @@ import { dirname, join, sep } from 'node:path';
 import { getErrorCode } from '@ostral/core/errors/error-code';
 import { textOf } from '@ostral/core/json/loose-values';
 import { linkedFilesOf } from '@ostral/core/markdown/file-links';
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import type { ToolUseBlock } from '@ostral/core/transcript/content-block';
 import { blocksOf } from '@ostral/core/transcript/entry-blocks';
 import type { SessionEntry } from '@ostral/core/transcript/session-entry';
@@ -18,6 +19,8 @@ import { getWorkspaceSkillsPath } from '@ostral/shared/workspaces/workspace-path
 import { isForeignPath } from '../../platform/validate-file-path';
 import { localClaudeSdkRuntimeBindingFromSession } from '../../session-runtime/local/runtime-binding';
 import type { SessionInstance } from '../session-instance';
+
+// A chat knows the files that it was given, read, wrote or handed over, each by its time and size as the agent last had it.
 
 const FILE_TOOLS = new Set(['Read', 'Write', 'Edit', 'NotebookEdit']);
 /** Programs write into these at any time, such as the output of a command in the background. */
@@ -57,9 +60,9 @@ interface KnownFiles {
 }
 
 /** A chat that was moved, or restored from a backup, names its former folder. */
-function inOwnFolder(session: SessionInstance, path: string): string {
+function presentPlaceOf(session: SessionInstance, path: string): string {
   const [, place] = path.split(`${sep}${session.id}${sep}`);
-  return place ? join(ownFolderOf(session), place) : path;
+  return place ? join(ownFolderOf(session), place) : followRenamedFolder(path, session.folders);
 }
 
 export function listKnownFiles(session: SessionInstance, entries = session.entries): KnownFiles {
@@ -67,7 +70,7 @@ export function listKnownFiles(session: SessionInstance, entries = session.entri
   const handedOver: KnownFiles['handedOver'] = new Set();
 
   function remember(given = '', isHandOver = false, attachedAt?: number): void {
-    const path = inOwnFolder(session, given);
+    const path = presentPlaceOf(session, given);
     if (path) files.set(path, attachedAt ?? files.get(path));
     if (path && isHandOver) handedOver.add(path);
   }
@@ -126,7 +129,7 @@ async function findKnownFiles(session: SessionInstance): Promise<KnownFiles['fil
   const turnStart = Math.max(0, entries.findLastIndex(isUserMessage));
   const { files, handedOver } = listKnownFiles(session, entries.slice(fileVersions ? turnStart : 0));
   const add = (path: string) => files.set(path, files.get(path));
-  for (const path of Object.keys(fileVersions ?? {})) add(inOwnFolder(session, path));
+  for (const path of Object.keys(fileVersions ?? {})) add(presentPlaceOf(session, path));
   const folders = new Set([...files.keys()].map((path) => dirname(path)));
   await Promise.all([...folders].map((folder) => findFolder(folder)));
   for (const path of handedOver) (await listMadeIn(path, timeOf(entries[turnStart]))).forEach(add);
@@ -146,8 +149,8 @@ export async function lookAtKnownFiles(session: SessionInstance): Promise<KnownF
     // A program that syncs files can round the rest away.
     const changedAt = Math.floor(stats.mtimeMs);
     const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${stats.size}`;
-    const isOther = had === undefined ? attachedAt || changedAt > answeredAt : had !== version;
-    const isNews = Boolean(isOther) && changedAt !== attachedAt;
+    const isOther = had === undefined ? attachedAt !== undefined || changedAt > answeredAt : had !== version;
+    const isNews = isOther && changedAt !== attachedAt;
     return { path, version, changedAt, bytes: stats.size, isNews };
   }
   const paths = [...known].filter(([path]) => !OF_PROGRAMS.test(path));

@@ -675,6 +675,23 @@ test('after another folder is chosen, the agent hears what has become of the off
   expect(told).not.toContain(inRaw(inRaw(adler)));
 });
 
+test('after its folder was renamed, the agent hears of a correction in there, and of nothing that is gone', async () => {
+  const app = await startSessionManager();
+  const [former, present] = ['Berg', 'Berg GmbH'].map((name) => join(tempDir(), name)) as [string, string];
+  mkdirSync(former);
+  const { id } = await app.create({ ...NAMED, workingDirectory: former });
+  app.model.script(toolUse('Bash', { command: 'echo 100 > Offer.md' }), 'Here is the [offer](Offer.md).');
+  await app.turn({ id }, 'Write the offer');
+  renameSync(former, present);
+  updateWorkingDirectory(app.manager.context, id, present);
+  await fileClockPasses();
+  writeFileSync(join(present, 'Offer.md'), '120 €');
+  await app.turn({ id }, 'What does it say now?');
+  const { raw } = app.model.turns.at(-1)!;
+  expect(raw.split('changed these files')[1]).toContain(inRaw(inRaw(join(present, 'Offer.md'))));
+  expect(raw).not.toContain('no longer where they were');
+});
+
 test('a chat takes the long outputs of its commands along to another folder, and goes on there under a name in capitals', async () => {
   const app = await startSessionManager();
   const [folder, shouted] = ['docs', 'DOCS'].map((name) => join(tempDir(), name)) as [string, string];

@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
-import { join, resolve, sep } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { join, parse, resolve, sep } from 'node:path';
 import { formatValidationResult } from '@ostral/core/config/validation-result';
 import { isRecord } from '@ostral/core/json/is-record';
+import { isWriteProtected } from '../../files/write-protection';
 import {
   detectAppConfigFileType,
   detectConfigFileType,
@@ -10,13 +12,43 @@ import {
 
 type ToolInput = Record<string, unknown>;
 
-const CONFIG_WRITE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit']);
+const WRITING_TOOLS = new Set(['Write', 'NotebookEdit', 'Edit', 'MultiEdit']);
 const PROJECT_CLAUDE_OWNED_SUBDIRS = ['skills', 'commands', 'agents'];
 
-/** The file a call writes, with ".." resolved as the engine will resolve it. */
-function writeTarget(toolName: string, { file_path: path }: ToolInput, sdkCwd: string): string | undefined {
-  return CONFIG_WRITE_TOOLS.has(toolName) && typeof path === 'string' && path
-    ? resolve(sdkCwd, path)
+/** The file that a call names, with ".." resolved as the engine will resolve it. */
+export function pathIn(input: unknown, sdkCwd: string): string | undefined {
+  const path = isRecord(input) && (input.file_path ?? input.notebook_path);
+  return typeof path === 'string' && path ? resolve(sdkCwd, path) : undefined;
+}
+
+export const writeTarget = (toolName: string, input: ToolInput, sdkCwd: string) =>
+  WRITING_TOOLS.has(toolName) ? pathIn(input, sdkCwd) : undefined;
+
+/**
+ * The engine could make such files on Windows, but no other program opens one, nor what lies in such a folder. What follows a
+ * colon would even be hidden.
+ */
+const isOutOfReach = (path: string) =>
+  process.platform === 'win32' &&
+  path
+    .slice(parse(path).root.length)
+    .split(/[\\/]/)
+    .some((name) => /[<>:"|?*]|[. ]$/.test(name));
+
+/** The reason to refuse a write into a file that no program could open then, or that is to stay as it is. */
+export async function refuseUnwritable(
+  toolName: string,
+  input: ToolInput,
+  sdkCwd: string,
+): Promise<string | undefined> {
+  const path = writeTarget(toolName, input, sdkCwd);
+  if (!path) return undefined;
+  if (isOutOfReach(path))
+    return `On Windows, no program could open ${path}. The name of a file or folder must not end with a dot or a blank there, nor hold any of < > : " | ? *. Choose another.`;
+  // On a share that does not answer, this takes long.
+  const isThere = await stat(path).catch(() => undefined);
+  return isThere && isWriteProtected(path)
+    ? `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`
     : undefined;
 }
 

@@ -1,36 +1,19 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { parse, resolve } from 'node:path';
 import type { PostToolUseHookInput } from '@anthropic-ai/claude-agent-sdk';
-import { isRecord } from '@ostral/core/json/is-record';
 import { fieldsOf } from '@ostral/core/json/loose-values';
-import { isWriteProtected } from '../../files/write-protection';
+import { pathIn, writeTarget } from './file-writes';
 
-const WRITING_TOOLS = new Set(['Write', 'NotebookEdit', 'Edit', 'MultiEdit']);
+// An agent writes over no file that it does not know whole as it is now.
+
 /** An edit names the text that it replaces. These do not say what was there. */
 const REPLACING_TOOLS = new Set(['Write', 'NotebookEdit']);
-
-/**
- * The engine could make such files on Windows, but no other program opens one, nor what lies in such a folder. What follows a
- * colon would even be hidden.
- */
-const isOutOfReach = (path: string) =>
-  process.platform === 'win32' &&
-  path
-    .slice(parse(path).root.length)
-    .split(/[\\/]/)
-    .some((name) => /[<>:"|?*]|[. ]$/.test(name));
 
 type NotedCall = Pick<PostToolUseHookInput, 'tool_name' | 'tool_input' | 'tool_response' | 'agent_id'>;
 
 function showsAll({ tool_name: name, tool_response: response }: NotedCall): boolean {
   const { numLines, totalLines } = fieldsOf(fieldsOf(response).file);
   return name !== 'Edit' && !(Number(numLines) < Number(totalLines));
-}
-
-function pathIn(input: unknown, sdkCwd: string): string | undefined {
-  const path = isRecord(input) && (input.file_path ?? input.notebook_path);
-  return typeof path === 'string' && path ? resolve(sdkCwd, path) : undefined;
 }
 
 /** A program that syncs files can round the rest away. */
@@ -75,14 +58,10 @@ export class KnownFiles {
     input: Record<string, unknown>,
     agentId?: string,
   ): Promise<string | undefined> {
-    const path = WRITING_TOOLS.has(toolName) ? pathIn(input, this.sdkCwd) : undefined;
+    const path = writeTarget(toolName, input, this.sdkCwd);
     // On a share that does not answer, this takes long.
     const file = path && (await stat(path).catch(() => undefined));
-    if (path && isOutOfReach(path))
-      return `On Windows, no program could open ${path}. The name of a file or folder must not end with a dot or a blank there, nor hold any of < > : " | ? *. Choose another.`;
     if (!file) return undefined;
-    if (isWriteProtected(path))
-      return `${path} is write-protected, so it is to stay as it is. Write a copy under another name, and tell the user.`;
     const key = keyOf(path, agentId);
     if (!REPLACING_TOOLS.has(toolName)) this.forgetIfChanged(key, file);
     else if (this.changedAt.get(key) !== changeTimeOf(file))

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { tempDir } from '@ostral/testkit/temp-dir';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { refuseUnwritable } from './file-writes';
 import { KnownFiles } from './known-files';
 import { runPreToolUseHook } from './pre-tool-use';
 
@@ -109,7 +110,7 @@ test.each([
 ])('on Windows the agent makes no file that other programs cannot open: %s', async (name, isRefused) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   onTestFinished(() => void vi.restoreAllMocks());
-  const refusal = await new KnownFiles(tempDir()).refuseWrite('Write', { file_path: name });
+  const refusal = await refuseUnwritable('Write', { file_path: name }, tempDir());
   expect(refusal !== undefined).toBe(isRefused);
 });
 

@@ -5,7 +5,7 @@ import { OSTRAL_COMPONENT_TOOL_NAMES } from '@ostral/core/tools/component-regist
 import { parseQualifiedToolName } from '@ostral/core/tools/qualified-tool-name';
 import { matchesWorkResultToolName } from '@ostral/core/work-results/work-result';
 import type { BackendConfig } from '../backend-config';
-import { isProjectClaudeOwnedWrite, validateConfigWrite } from './file-writes';
+import { isProjectClaudeOwnedWrite, refuseUnwritable, validateConfigWrite } from './file-writes';
 import {
   CHROME_TOOL_PREFIX,
   expandToolPaths,
@@ -88,6 +88,7 @@ export async function runPreToolUseHook(
   const refusal =
     refuseToShow(toolName, call.agent_id) ??
     (await context.refuseToolCall?.(toolName)) ??
+    (await refuseUnwritable(toolName, expanded, context.sdkCwd)) ??
     (await context.knownFiles.refuseWrite(toolName, expanded, call.agent_id)) ??
     validateConfigWrite(toolName, expanded, context) ??
     (await startChromeIfNeeded(toolName, context));

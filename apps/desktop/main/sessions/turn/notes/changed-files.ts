@@ -10,6 +10,8 @@ import { type KnownFile, listKnownFiles, lookAtKnownFiles, noteFiles } from '../
 import { describeReadableVersion } from '../readable-versions';
 import type { Note } from './note';
 
+// With each message the agent hears, once, which of the files that it knows somebody else has changed.
+
 /** So that the text does not end before it says what to do. */
 const MAX_NAMED = 40;
 
