@@ -55,12 +55,12 @@ const paragraph = (words: JSONContent[]): JSONContent => ({
 
 /** Only in a list of tasks can each be ticked. */
 function readItem(item: ListItem, isTask: boolean): JSONContent {
-  const { children, checked } = item;
+  const { children, checked, spread } = item;
   const blocks = children.map(readBlock);
   if (blocks[0]?.type !== 'paragraph') blocks.unshift(paragraph([]));
-  if (isTask) return { type: 'taskItem', attrs: { checked }, content: blocks };
+  if (isTask) return { type: 'taskItem', attrs: { checked, spread }, content: blocks };
   if (typeof checked === 'boolean') blocks[0]?.content?.unshift(asSource(`[${checked ? 'x' : ' '}] `));
-  return { type: 'listItem', attrs: { value: writtenNumberOf(item) }, content: blocks };
+  return { type: 'listItem', attrs: { value: writtenNumberOf(item), spread }, content: blocks };
 }
 
 /** With room for the cells that a row has more than the headings. */
@@ -104,8 +104,12 @@ function readBlock(node: RootContent): JSONContent {
     case 'list': {
       const isTasks = !node.ordered && node.children.every(({ checked }) => typeof checked === 'boolean');
       const type = isTasks ? 'taskList' : node.ordered ? 'orderedList' : 'bulletList';
-      const attrs = node.ordered ? { start: node.start } : undefined;
-      return { type, attrs, content: node.children.map((item) => readItem(item, isTasks)) };
+      const { start, spread } = node;
+      return {
+        type,
+        attrs: { start, spread },
+        content: node.children.map((item) => readItem(item, isTasks)),
+      };
     }
     case 'table':
       return readTable(node);
@@ -135,12 +139,15 @@ function partsOf(node: Node): Node[] {
 }
 
 /**
- * How many parts a mark goes around. Only a link goes beyond its line. Markdown reads no mark that begins or ends with a blank,
- * nor bold words with a sign that touches a letter beside them. A struck sign would become valid again: it stays in the mark.
+ * How many parts a mark goes around. Only a link goes beyond a line that was ended. Markdown reads no mark that begins or ends
+ * with a blank, nor bold words with a sign that touches a letter beside them. A struck sign would become valid again: it stays
+ * in the mark.
  */
 function lengthOf(mark: Mark, nodes: readonly Node[], before = ''): number {
   const isLink = mark.type.name === 'link';
-  const end = nodes.findIndex((node) => (isBreak(node) && !isLink) || !mark.isInSet(node.marks));
+  const end = nodes.findIndex(
+    (node) => (isBreak(node) && !isLink && !node.attrs.isSoft) || !mark.isInSet(node.marks),
+  );
   const run = end < 0 ? nodes : nodes.slice(0, end);
   const after = nodes[run.length]?.text ?? '';
   const touchesLetter =
@@ -154,7 +161,7 @@ function lengthOf(mark: Mark, nodes: readonly Node[], before = ''): number {
 function writeWord(node: Node): PhrasingContent {
   const { type, attrs, text = '' } = node;
   if (type.name === 'hardBreak') return attrs.isSoft ? { type: 'text', value: '\n' } : { type: 'break' };
-  if (type.name === 'source') return { type: 'html', value: attrs.source };
+  if (type.name === 'source') return { type: 'source', value: attrs.source };
   return { type: isCode(node) ? 'inlineCode' : 'text', value: text };
 }
 
@@ -223,11 +230,11 @@ function writeList(list: Node): RootContent {
     type: 'list',
     ordered: type.name === 'orderedList',
     start: attrs.start,
-    spread: false,
+    spread: attrs.spread,
     children: items.map((item, index) => ({
       type: 'listItem',
       checked: item.attrs.checked,
-      spread: false,
+      spread: item.attrs.spread,
       data: numbers.length > 0 ? { hProperties: { value: `${numbers[index]}` } } : undefined,
       children: item.children.flatMap(writeOnce) as BlockContent[],
     })),

@@ -1,4 +1,4 @@
-import { type Extensions, Node, wrappingInputRule } from '@tiptap/core';
+import { Extension, type Extensions, Node, wrappingInputRule } from '@tiptap/core';
 import { BulletList, ListItem, OrderedList, TaskItem, TaskList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
 import { Placeholder } from '@tiptap/extensions';
@@ -64,6 +64,16 @@ const Tasks = TaskList.extend({
   },
 });
 
+/** Blank lines between points, and within one, stay. */
+const BlankLines = Extension.create({
+  addGlobalAttributes: () => [
+    {
+      types: ['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem'],
+      attributes: { spread: { default: false, rendered: false } },
+    },
+  ],
+});
+
 /** The bullets and numbers stand on the side where the text begins. */
 const LIST = { HTMLAttributes: { dir: 'auto' } };
 
@@ -89,6 +99,7 @@ export function createEditorExtensions(placeholder: string): Extensions {
     MarkdownRow,
     OneLineHeader,
     OneLineCell,
+    BlankLines,
     Source,
     TextParagraph,
     FencedCode,

@@ -59,8 +59,9 @@ export class MarkdownExporter {
       const gap = blocks[place - 1]?.gap ?? '';
       if (written) text += (text && (isBelowSame || BLANK_LINE.test(gap) ? gap : '\n\n')) + written;
     }
-    // Without its last line break, a line that a program appends would continue the text.
-    const markdown = text && this.#source.endsWith('\n') ? `${text.trimEnd()}\n` : text.trimEnd();
+    // It ends as it did. Without its last line break, a line that a program appends would continue the text.
+    const source = this.#source.replaceAll('\r\n', '\n');
+    const markdown = text && text.trimEnd() + source.slice(source.trimEnd().length);
     return this.#source.includes('\r\n') ? markdown.replaceAll('\n', '\r\n') : markdown;
   }
 }

@@ -4,8 +4,8 @@ const BRACKETS = upTo(String.raw`\\\]`);
 const DOLLARS = upTo(String.raw`\$\$`);
 
 const ON_OWN_LINES = String.raw`^([ \t]*)(?:\\\[${BRACKETS}|\$\$(?!\$)${DOLLARS})[ \t]*$`;
-/** Not as in the address "…/wiki/Shebang_\(Unix\)". */
-const IN_LINE = String.raw`(?<!\w)\\\(([^\n]+?)\\\)`;
+/** Not in an address, as in "https://…/wiki/Shebang_\(Unix\)". */
+const IN_LINE = String.raw`(?<!\w|://\S*)\\\(([^\n]+?)\\\)`;
 /** Below its dollar signs in a quote or an item, whose own marks stand before them. */
 const IN_BLOCK = String.raw`\$\$(?<=^[ \t>*+.)\d-]*\$\$)[ \t]*\n${DOLLARS}[ \t]*$`;
 const TOUCHED = String.raw`(?<!\$)\$\$(?![\s$).,;:!?*])${DOLLARS}(?<![\s(]\$\$)(?!\$)`;

@@ -2,11 +2,7 @@ import type { Node, Parent } from 'mdast';
 import { withWholeFileLinks } from './file-links';
 import { withDollarMath } from './math-delimiters';
 
-/** Gaps to fill in, and the stars of 2*3*4, of which Markdown would make rules and slanted words. */
-const PLAIN_SIGNS = /(?<!\w)_{3,}(?!\w)|(?<=[\p{L}\d])\*(?=[\p{L}\d])/gu;
-
-export const inMarkdown = (text: string) =>
-  withWholeFileLinks(withDollarMath(text)).replace(PLAIN_SIGNS, (signs) => signs.replace(/./g, '\\$&'));
+export const inMarkdown = (text: string) => withWholeFileLinks(withDollarMath(text));
 
 const CODE = ['code', 'inlineCode'];
 /** For a piece of code. The parser lets no text hold it either. */
@@ -20,7 +16,7 @@ interface Processor {
 }
 
 /**
- * Models also write math, links to files and gaps in ways that Markdown has not. Outside what the parser takes for code, they
+ * Models also write math and links to files in ways that Markdown has not. Outside what the parser takes for code, they
  * are put in its own way, and the text is parsed again.
  */
 export function withModelMarkdown(this: Processor): void {

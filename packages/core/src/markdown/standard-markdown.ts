@@ -1,6 +1,7 @@
 import type {
   Heading,
   ListItem,
+  Literal,
   Paragraph,
   Parent,
   PhrasingContent,
@@ -13,11 +14,26 @@ import remarkParse from 'remark-parse';
 import remarkStringify, { type Options } from 'remark-stringify';
 import { unified } from 'unified';
 import { isTooDeep } from './markdown-depth';
-import { MARKDOWN } from './markdown-plugins';
+import { MARKDOWN, STANDARD } from './markdown-plugins';
 import { inMarkdown } from './model-markdown';
+import { LETTER } from './plain-signs';
 import { without } from './without';
 import { withWrittenLines } from './written-lines';
 import { writtenNumberOf } from './written-numbers';
+
+/** Stands in a text as it is written. */
+interface Source extends Literal {
+  type: 'source';
+}
+
+declare module 'mdast' {
+  interface PhrasingContentMap {
+    source: Source;
+  }
+  interface RootContentMap {
+    source: Source;
+  }
+}
 
 type Handler = NonNullable<NonNullable<Options['handlers']>['listItem']>;
 
@@ -35,18 +51,41 @@ const writeItem: Handler = (item, parent, state, info) => {
   return text;
 };
 
-const reader = unified()
+const FIRST_LETTER = new RegExp(`^${LETTER}`, 'u');
+const LAST_LETTER = new RegExp(String.raw`(\\?)(${LETTER})$`, 'u');
+const asCode = (letter: string) => `&#x${letter.codePointAt(0)?.toString(16)};`;
+
+const ESCAPED = /\\([!-/:-@[-`{-~])/g;
+/** It leads elsewhere with a backslash. */
+const ADDRESS_IN_TEXT = /\b(?:https?\\:\/\/|www\\\.)\S*/gi;
+
+/** The star between two letters is one. Where it begins or ends slanted words, the letter outside is written as a code. */
+const writeText: Handler = ({ value }, parent, state, info) => {
+  const index = Number(state.indexStack.at(-1));
+  const isSlanted = (at: number) => parent?.children[at]?.type === 'emphasis';
+  let text = state.safe(value, info).replace(ADDRESS_IN_TEXT, (address) => address.replace(ESCAPED, '$1'));
+  if (isSlanted(index - 1)) text = text.replace(FIRST_LETTER, asCode);
+  return isSlanted(index + 1)
+    ? text.replace(LAST_LETTER, (_, slash, letter) => slash + slash + asCode(letter))
+    : text;
+};
+
+/** Who edits a text sees each tag, and each address where it stands. */
+const withWholeText = without('htmlFlow', 'htmlText', 'definition', 'gfmFootnoteDefinition');
+
+const reader = unified().use(remarkParse).use(MARKDOWN).use(withWholeText).freeze();
+
+const writer = unified()
   .use(remarkParse)
-  .use(MARKDOWN)
+  .use(STANDARD)
+  .use(withWholeText)
   // Some readers know a table by three dashes below each heading. No column needs blanks to be as wide as its longest cell.
   .use(remarkGfm, { stringLength: () => 3 })
-  // Who edits a text sees each tag, and each address where it stands.
-  .use(without('htmlFlow', 'htmlText', 'definition', 'gfmFootnoteDefinition'))
   .use(remarkStringify, {
     bullet: '-',
     rule: '-',
     // At the end of a line, two blanks are not seen by one who takes the text as it stands.
-    handlers: { break: () => '  \n', listItem: writeItem },
+    handlers: { break: () => '  \n', listItem: writeItem, text: writeText, source: ({ value }) => value },
     // Right below words, neither would begin a list.
     join: [
       (_above, block) =>
@@ -59,10 +98,11 @@ const anyReader = unified().use(remarkParse).use(remarkGfm).freeze();
 
 type Parse = (text: string) => Root;
 const parseForEditor: Parse = (text) => reader.parse(text);
+const parseAsWritten: Parse = (text) => writer.parse(text);
 const parseForAll: Parse = (text) => anyReader.parse(text);
 
 export const write = (...children: RootContent[]) =>
-  reader.stringify({ type: 'root', children }).replace(/\n$/, '');
+  writer.stringify({ type: 'root', children }).replace(/\n$/, '');
 
 const ADDRESS = String.raw`<([^\s<>]*[:@][^\s<>]*)>`;
 const MARKED_WORD = new RegExp(String.raw`\S*(?:\\|${ADDRESS})\S*`, 'g');
@@ -91,9 +131,9 @@ function writeWords({ type, children }: Line, parse: Parse): string {
   return type === 'tableCell' ? text.replaceAll('|', '\\|') : text;
 }
 
-export function withWrittenWords<Node extends Line>(line: Node, parse = parseForEditor): Node {
+export function withWrittenWords<Node extends Line>(line: Node, parse = parseAsWritten): Node {
   const value = writeWords(line, parse);
-  return { ...line, children: value ? [{ type: 'html', value }] : [] };
+  return { ...line, children: value ? [{ type: 'source', value }] : [] };
 }
 
 interface Block {

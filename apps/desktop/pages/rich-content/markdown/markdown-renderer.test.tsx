@@ -120,6 +120,7 @@ test.each<[string, string, string?]>([
   ['C:\\src\\total.js:3-9', 'file', 'C:\\src\\total.js'],
   ['http://localhost:3000', 'url'],
   ['example.com', 'url'],
+  ['https://a.example/state-\\(type=box\\)', 'url', 'https://a.example/state-(type=box)'],
   ['javascript:alert(1)', 'nothing'],
   ['file:///home/ada/My%20plan.odt', 'file', '/home/ada/My plan.odt'],
   ['file:///C:/Ada/My plan.odt', 'file', 'C:/Ada/My plan.odt'],
@@ -214,9 +215,18 @@ test('leaves nothing out of a comparison', () => {
   expect(draw(text).textContent).toBe(text);
 });
 
-test('the gaps of an exercise stay', () => {
-  const text = '„_____, bitte!“ – „_____.“ I lived here (_____) 2010 (_____) now: 2/3 = ___/12 = 12/___.';
-  expect(draw(text).textContent).toBe(text);
+test.each([
+  '„_____, bitte!“ – „_____.“ I lived here (_____) 2010 (_____) now: 2/3 = ___/12 = 12/___.',
+  'Liebe Kolleg*innen, liebe Student*innen: 2*3*4 = 24, see https://a.example/2*3*4',
+])('the gaps and stars stay in %j', (text) => {
+  const page = draw(text);
+  expect(page.textContent).toBe(text);
+  expect(page.querySelector('a')?.href ?? '').toMatch(/^$|2\*3\*4$/);
+});
+
+test('a mark touches the next Chinese, Japanese or Korean word', () => {
+  const words = [...draw('**「重点」**は**注意：**请 *強調*です').querySelectorAll('strong, em')];
+  expect(words.map(({ textContent }) => textContent)).toEqual(['「重点」', '注意：', '強調']);
 });
 
 test('only links to files take blanks, and code stays as it is written', () => {
@@ -273,7 +283,7 @@ test('finds addresses and paths in plain text', () => {
 });
 
 test.each([
-  ['\\(x^2\\) or $$y$$', 'x^2 or y'],
+  ['\\(x^2\\) or $$y*z*2$$', 'x^2 or y*z*2'],
   ['For $n$: $\\frac{n}{2}$ or $x^2$', 'For $n$: $\\frac{n}{2}$ or $x^2$'],
   ['$5 in C:\\new, $6 ($A$1, $b_c, $d/$e) or $7^', '$5 in C:\\new, $6 ($A$1, $b_c, $d/$e) or $7^'],
   ['So\n\\[\nz = 1\n+ w\n\\]\nholds.', 'So\nz = 1\n+ w\nholds.'],
