@@ -24,7 +24,9 @@ import { createActionCardMcpServer } from './action-card-server';
 async function startTools(mode: ActionCardOffer['mode'] = 'full') {
   const cards = await startActionCards();
   const own = ['ada@example.com', 'ada@work.example'];
+  let isSignedIn = true;
   const gmail = {
+    admit: () => isSignedIn,
     tools: {
       gmail_get_recipients: ({ message_id: id }: Record<string, unknown>) =>
         id === 'silent'
@@ -47,7 +49,11 @@ async function startTools(mode: ActionCardOffer['mode'] = 'full') {
       kinds: KNOWN_ACTION_KINDS,
     }),
   );
-  return { cards, tools };
+  async function signOut() {
+    isSignedIn = false;
+    await cards.backend.send('POST', `/mcp/${cards.backend.workspaceId}/gmail`, {});
+  }
+  return { cards, tools, signOut };
 }
 
 test.each([
@@ -178,7 +184,7 @@ test('the agent finds an event by its guest, and sees why it was refused', async
 });
 
 test('the agent hears who else gets its reply, and can leave them out', async () => {
-  const { cards, tools } = await startTools();
+  const { tools, signOut } = await startTools();
   const draft = { kind: 'gmail_send', params: REPLY, accountSlug: 'gmail' };
   const { id, note } = JSON.parse((await tools.call('create_action_card', draft)).text);
   expect(note).toMatch(/goes to eve@example\.com\. Copies go to cy@example\.com:/);
@@ -196,7 +202,8 @@ test('the agent hears who else gets its reply, and can leave them out', async ()
     );
   }
 
-  cards.setAccountState('gmail', 0, 'auth_required');
+  // What still reads the answered message in the background is refused, too.
+  await signOut();
   const parked = await tools.call('create_action_card', draft);
   expect(JSON.parse(parked.text).note).toMatch(/^The user has to reconnect .* get a copy/);
 });
