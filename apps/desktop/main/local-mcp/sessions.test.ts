@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { ensureOstralSdkProcessEnv } from '@ostral/shared/agent/launch/sdk-config';
 import { useFreshConfigFolder } from '@ostral/shared/config/config-folder.fixture';
 import { setUrlOpener } from '@ostral/shared/process/open-url';
 import { claimPortSet } from '@ostral/testkit/app-driver/port-set';
@@ -83,6 +84,7 @@ test('a server can ask the user to open a page, which can be opened again until 
 
 /** The services as the application wires them: a check knows which servers the chats run. */
 async function startWithLocalMcp() {
+  ensureOstralSdkProcessEnv();
   const localMcp = createLocalMcp({
     isRunningInChat: (key, config) => app.manager.runsMcpServer(key, config),
   });

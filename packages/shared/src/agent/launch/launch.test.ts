@@ -1,12 +1,25 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { loadSdk } from '@ostral/claude-agent-sdk/load-sdk';
 import { expect, test } from 'vitest';
 import { getMemoryDir } from '../../config/config-dir';
 import { getDefaultOptions } from './default-options';
 import { filterStdioMcpServers } from './mcp-servers';
-import { ensureSdkConfig, getOstralSdkConfigDir, resetClaudeConfigCheck } from './sdk-config';
+import {
+  ensureOstralSdkProcessEnv,
+  ensureSdkConfig,
+  getOstralSdkConfigDir,
+  resetClaudeConfigCheck,
+} from './sdk-config';
 import { resolveClaudeSdkModelForRuntime } from './sdk-model';
 import { buildThinkingConfig } from './thinking-config';
+
+test('the SDK finds the environment as it wants it, by which a running server is known', () => {
+  ensureOstralSdkProcessEnv();
+  const before = { ...process.env };
+  loadSdk();
+  expect(process.env).toEqual(before);
+});
 
 test('overrides beat defaults, and the telemetry opt-out beats both', () => {
   const { env } = getDefaultOptions({

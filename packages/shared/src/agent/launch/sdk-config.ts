@@ -24,6 +24,8 @@ export const getEngineProjectsDir = (): string => join(getOstralSdkConfigDir(), 
 export function ensureOstralSdkProcessEnv(): void {
   process.env.CLAUDECODE = '';
   process.env.CLAUDE_CONFIG_DIR = getOstralSdkConfigDir();
+  // The SDK sets it as it loads, and a running MCP server is known by its environment.
+  process.env.NoDefaultCurrentDirectoryInExePath = '1';
 }
 
 /** Makes the next launch check the engine's folder again. */
