@@ -853,28 +853,32 @@ test.each(['whatsapp_send', 'gmail_send'])(
 );
 
 test('a file on a card names its folder and opens from there, so that the user can check it before it goes', async () => {
-  const path = '/clients/berg/Report.xlsx';
+  const path = '/clients/berg/Scan.pdf';
   const { sent } = installMainProcess({ 'actionCards.findAttachment': () => ok({ path }) });
-  const file = {
+  // The second page lies where the first did.
+  const pages = [1, 2].map((sizeBytes) => ({
     id: AttachmentId.fromUuid(crypto.randomUUID()),
-    filename: 'Report.xlsx',
-    mimeType: 'text/plain',
-    sizeBytes: 1,
-  };
-  const withFile = card('one', { params: { ...card('one').params, attachments: [file] } });
+    filename: 'Scan.pdf',
+    mimeType: 'application/pdf',
+    sizeBytes,
+  }));
+  const withFile = card('one', { params: { ...card('one').params, attachments: pages } });
   list(withFile);
   const onOpenFile = vi.fn();
+  const refusal = vi.spyOn(appToast, 'error');
   render(
     <PlatformActionsProvider actions={{ onOpenFile }}>
       <ActionCardTray workspaceId="w" sessionId="s" onOpenUrl={() => {}} />
     </PlatformActionsProvider>,
   );
   shortcut();
-  fireEvent.click(await screen.findByRole('button', { name: /^Report\.xlsx clients\/berg/ }));
+  const chips = await screen.findAllByRole('button', { name: /^Scan\.pdf clients\/berg/ });
+  for (const chip of chips) fireEvent.click(chip);
   await waitFor(() => expect(onOpenFile.mock.calls).toEqual([[path]]));
+  await waitFor(() => expect(refusal).toHaveBeenCalledOnce());
   expect(sent('actionCards.findAttachment')).toContainEqual({
     actionCardId: withFile.id,
-    attachmentId: file.id,
+    attachmentId: pages[0]?.id,
   });
 });
 
@@ -924,31 +928,35 @@ test('files that are too large are named and never uploaded, and one whose commi
   );
 });
 
-test('a file that is attached again takes the place of its earlier version, and not that of a namesake', async () => {
-  const [namesake, earlier, corrected] = [1, 2, 3].map((sizeBytes) => ({
+test.each([
+  ['Offer.docx', 'takes the place of its earlier version, and not that of a namesake'],
+  ['Scan.pdf', 'is added, since each page of a scan can have that name'],
+])('%s that is attached again %s', async (filename) => {
+  const [namesake, earlier, latest] = [1, 2, 3].map((sizeBytes) => ({
     id: AttachmentId.fromUuid(crypto.randomUUID()),
-    filename: 'Offer.docx',
+    filename,
     mimeType: 'text/plain',
     sizeBytes,
   }));
   const { sent } = installMainProcess(
     {
       'actionCards.findAttachment': ({ attachmentId }) =>
-        ok({ path: attachmentId === namesake?.id ? '/ek/Offer.docx' : '/berg/Offer.docx' }),
+        ok({ path: attachmentId === namesake?.id ? '/ek' : '/berg' }),
     },
     {
-      openFileDialog: async () => [{ handle: '', filename: 'Offer.docx', sizeBytes: 3 }],
-      stageActionCardAttachment: async () => ({ ref: corrected! }),
+      openFileDialog: async () => [{ handle: '', filename, sizeBytes: 3 }],
+      stageActionCardAttachment: async () => ({ ref: latest! }),
     },
   );
   const drafted = card('one');
   list({ ...drafted, params: { ...drafted.params, attachments: [namesake, earlier] } });
   render(<ReviewQueueSection workspaceId="w" tasks={[]} />);
   fireEvent.click(button('Attach files'));
-  await waitFor(() =>
-    expect(getCardDraft(drafted.id)).toMatchObject({ uploadingCount: 0, attachments: [namesake, corrected] }),
+  const attachments = filename === 'Scan.pdf' ? [namesake, earlier, latest] : [namesake, latest];
+  await waitFor(() => expect(getCardDraft(drafted.id)).toMatchObject({ uploadingCount: 0, attachments }));
+  expect(sent('actionCards.run').map(({ op }) => op)).toEqual(
+    filename === 'Scan.pdf' ? ['add'] : ['add', 'remove'],
   );
-  expect(sent('actionCards.run')).toMatchObject([{ op: 'add' }, { op: 'remove', ref: earlier }]);
 });
 
 test('the mouse wheel leads along the drafts above the composer', () => {

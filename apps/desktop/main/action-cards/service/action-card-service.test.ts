@@ -477,6 +477,8 @@ test('a file that has changed since it was attached goes as the user says, also 
   const form = newFile();
   const other = await cards.draft('gmail_send', NEW_MAIL);
   const filledIn = [await attach(cards, other, form)];
+  const scan = newFile('Scan.pdf');
+  for (const page of ['Page 1', 'Page two']) filledIn.push(await attach(cards, other, scan, page));
   // As a program does that syncs files.
   const rounded = Math.round(statSync(form).mtimeMs) / 1000;
   utimesSync(form, rounded, rounded);
@@ -485,7 +487,7 @@ test('a file that has changed since it was attached goes as the user says, also 
   expect(await send(false, other, filledIn)).toMatchObject({ data: { outcome: 'executed' } });
   expect(gmail.argsOf('gmail_send_message')).toMatchObject([
     { attachments: [{ contentBase64: btoa('stew') }, { contentBase64: btoa('soup') }] },
-    { attachments: [{ contentBase64: btoa('soup') }] },
+    { attachments: ['soup', 'Page 1', 'Page two'].map((content) => ({ contentBase64: btoa(content) })) },
   ]);
 });
 

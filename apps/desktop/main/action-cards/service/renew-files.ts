@@ -18,8 +18,9 @@ export function withRenewedFiles(card: ActionCard, renewed: Renewed): ActionCard
 /** The files that the user has changed since they attached them. One that is gone leaves as it was attached. */
 export async function listChangedFiles({ userChanges }: ServiceContext, { id, params }: ActionCard) {
   const changed: { file: AttachmentRef; path: string }[] = [];
-  for (const file of attachmentsOf(params)) {
-    const source = userChanges.sourceOf(id, file.id);
+  const attached = attachmentsOf(params).map((file) => ({ file, source: userChanges.sourceOf(id, file.id) }));
+  // The pages of a scan can have one name. The last alone may have changed since.
+  for (const { file, source } of new Map(attached.map((entry) => [entry.source?.path, entry])).values()) {
     if (!source) continue;
     const stats = await stat(source.path).catch(() => undefined);
     // A program that syncs files can round their times.

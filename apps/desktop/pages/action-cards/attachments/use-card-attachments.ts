@@ -2,7 +2,8 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { AttachmentLimits, AttachmentRef } from '@ostral/action-cards-core/params/attachments';
 import type { PickedFile } from '@ostral/contract/local-files';
-import { getMimeType } from '@ostral/core/files/file-type';
+import { isWrittenIn } from '@ostral/core/files/file-attachment';
+import { getFileType, getMimeType } from '@ostral/core/files/file-type';
 import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { rpc } from '../../bridge-client/requests';
@@ -77,14 +78,10 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         mimeType,
       });
       if (!(await change('add', ref))) return;
-      // Corrected and attached again, a file takes the place of its earlier version.
-      const path = await findAttachment(ref.id);
+      // Corrected and attached again, a document takes the place of its earlier version.
+      const path = isWrittenIn(getFileType(filename)) && (await findAttachment(ref.id));
       for (const earlier of shown)
-        if (path && (await findAttachment(earlier.id)) === path && (await change('remove', earlier)))
-          // A scanner may give each page the same name.
-          appToast(`${filename} takes the place of its earlier version`, {
-            description: 'To send both, give them different names.',
-          });
+        if (path && (await findAttachment(earlier.id)) === path) await change('remove', earlier);
     } catch (error) {
       reportUploadFailure(`Upload failed: ${filename}`, error, 'The file could not be uploaded.');
     } finally {
@@ -122,11 +119,13 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
     },
     findAttachment,
     async onOpenAttachment(ref: AttachmentRef): Promise<void> {
-      const path = await findAttachment(ref.id);
-      if (path) onOpenFile?.(path);
+      const fromHere = attachments.slice(attachments.findIndex(({ id }) => id === ref.id));
+      const [path, ...later] = await Promise.all(fromHere.map(({ id }) => findAttachment(id)));
+      // Another page of the same scan may lie there by now.
+      if (path && !later.includes(path)) onOpenFile?.(path);
       else
         appToast.error(`Cannot open ${ref.filename}`, {
-          description: 'Ostral does not know where you attached it from.',
+          description: 'The file is no longer there, but goes as you attached it.',
         });
     },
     onRemoveAttachment: (ref: AttachmentRef) => change('remove', ref),
