@@ -215,7 +215,7 @@ test('what the user has corrected on a mail is still theirs after a restart, unt
   await reopened.getByRole('button', { name: '1 active reply watcher' }).waitFor();
   await reopened.getByRole('option', { selected: true }).hover();
   await reopened.getByRole('option', { selected: true }).getByTitle('Archive session').click();
-  await expect(reopened.getByText('Moved to archive. It no longer looks for a reply')).toBeVisible();
+  await expect(reopened.getByText('Moved to archive')).toBeVisible();
   await app.quit();
 
   const later = await driver.launch().window();

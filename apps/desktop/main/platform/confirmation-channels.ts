@@ -32,8 +32,7 @@ export function registerConfirmationChannels({ channels, dialogs, windows }: Hos
     return confirm('Delete', {
       title: isOne ? 'Delete Conversation' : 'Delete Conversations',
       message: `Are you sure you want to delete${isOne ? '' : ` these ${names.length} conversations`}: ${quoted}?`,
-      detail:
-        'The documents and pictures that were made there are deleted, too, unless they are in a folder of your own. So are unsent drafts, shared pages and the earlier versions of your own files that were kept. The agent forgets what was sent from there, and no longer looks for replies to it. This action cannot be undone.',
+      detail: 'Documents made there, unsent drafts and shared pages are deleted, too. This cannot be undone.',
     });
   });
 }

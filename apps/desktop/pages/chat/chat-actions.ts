@@ -1,5 +1,4 @@
 import { isEditable } from '@ostral/action-cards-core/status';
-import { isAgentActive } from '@ostral/core/transcript/agent-state';
 import { holdsOpenCard } from '../action-cards/use-session-action-cards';
 import { ipcClient } from '../bridge-client/ipc-client';
 import { leaveScreen, navigate, useLocation } from '../routes/navigation';
@@ -32,25 +31,15 @@ function listArchivedWith(sessionIds: readonly string[]): SessionListMeta[] {
   );
 }
 
-/** Undo brings back the chat, but not what its agent was at. What waits in the archive, no list shows any more. */
+/** No list shows a draft that waits in the archive. */
 function archive(...sessionIds: string[]): void {
   const sessions = useSessionStore.getState();
   const archived = listArchivedWith(sessionIds);
-  const { awaitedReplies, ...data } = useDataStore.getState();
   // What is on its way still goes out.
-  const actionCards = data.actionCards.filter(({ status }) => isEditable(status));
-  const isOne = sessionIds.length === 1;
-  const description = [
-    'Moved to archive',
-    archived.some(({ sessionState }) => isAgentActive(sessionState)) &&
-      (isOne ? 'Its agent has stopped' : 'Their agents have stopped'),
-    archived.some((session) => holdsOpenCard(session, actionCards, sessions)) &&
-      (isOne ? 'What it has drafted is not sent' : 'What they have drafted is not sent'),
-    awaitedReplies.some((reply) => archived.some(({ id }) => id === reply.sessionId)) &&
-      (isOne ? 'It no longer looks for a reply' : 'They no longer look for a reply'),
-  ]
-    .filter(Boolean)
-    .join('. ');
+  const drafts = useDataStore.getState().actionCards.filter(({ status }) => isEditable(status));
+  const hasDraft = archived.some((session) => holdsOpenCard(session, drafts, sessions));
+  const drafter = sessionIds.length === 1 ? 'it has' : 'they have';
+  const description = `Moved to archive${hasDraft ? `. What ${drafter} drafted is not sent` : ''}`;
   const { match, origin } = useLocation.getState();
   const open = match?.kind === 'session' && archived.some(({ id }) => id === match.sessionId) && match;
   for (const id of sessionIds) sessionStore.archive(id);
