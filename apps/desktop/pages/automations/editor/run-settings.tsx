@@ -84,7 +84,8 @@ export function AutomationRunSettings({
           description={
             <>
               Keep generated run sessions.
-              {form.sessionRetentionCount !== null && ' Older ones without documents are deleted once read.'}
+              {form.sessionRetentionCount !== null &&
+                ' Older ones that hold no document are deleted once read.'}
             </>
           }
         >

@@ -147,5 +147,5 @@ export async function applyBulkOpGroup(
         : op.taskIds.map((id) => item(id, () => changeItem(op, id, listed.get(id)))),
     ),
   );
-  return { ...outcome, unapplied: keepItems(ops, (id) => failed.has(id)) };
+  return { ...outcome, unapplied: keepItems(ops, failed) };
 }

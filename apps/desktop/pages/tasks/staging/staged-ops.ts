@@ -34,16 +34,13 @@ export function itemCount(op: BulkOp): number {
   return op.kind === 'create' ? op.newTasks.length : op.taskIds.length;
 }
 
-/** The ops with those of their items that `keeps` names by task, or by the client id of a new one. */
-export function keepItems(
-  ops: readonly StagedOp[],
-  keeps: (itemId: string, op: StagedOp) => boolean,
-): StagedOp[] {
+/** The ops with those of their items that `kept` has by task, or by the client id of a new one. */
+export function keepItems(ops: readonly StagedOp[], kept: ReadonlySet<string>): StagedOp[] {
   return ops
     .map((op) =>
       op.kind === 'create'
-        ? { ...op, newTasks: op.newTasks.filter(({ clientId }) => keeps(clientId, op)) }
-        : { ...op, taskIds: op.taskIds.filter((id) => keeps(id, op)) },
+        ? { ...op, newTasks: op.newTasks.filter(({ clientId }) => kept.has(clientId)) }
+        : { ...op, taskIds: op.taskIds.filter((id) => kept.has(id)) },
     )
     .filter((op) => itemCount(op) > 0);
 }
