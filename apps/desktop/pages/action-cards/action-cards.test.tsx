@@ -919,11 +919,11 @@ test('files that are too large are named and never uploaded, and one whose commi
   );
   expect(staged).toEqual(['10.txt', '20.txt']);
   await waitFor(() =>
-    expect(toast.mock.calls.slice(-2)).toMatchObject(
+    expect(toast.mock.calls.slice(-2)).toEqual(
       [
         'Too large (max 10 MB). 16777216.txt, 33554432.txt',
         'Attachments exceed the total size limit (max 10 MB). 10485750.txt, 10485751.txt',
-      ].map((description) => ['Cannot attach 2 files', { description, duration: Number.POSITIVE_INFINITY }]),
+      ].map((description) => ['Cannot attach 2 files', { description }]),
     ),
   );
 });

@@ -12,7 +12,7 @@ import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
-import { appToast } from '../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../ui/app-toast';
 import { toastFailure } from '../ui/toast-failure';
 import { writeClipboard } from '../ui/use-copy';
 import { flushTyping } from '../ui/use-flush-on-leave';
@@ -23,8 +23,6 @@ import { keepInPlace } from './sent-cards';
 
 /** Long enough to be seen, also by somebody who presses "Send" again because nothing seemed to happen. */
 const SENT_CARD_LINGER_MS = 1500;
-/** Long enough to be read after a look at the card. */
-const UNRECORDED_TOAST_MS = 10_000;
 
 /** Each tells the user of its own failure, and answers whether it succeeded, or the changed card. */
 export interface ActionCardHandlers {
@@ -77,7 +75,7 @@ export function showFailedSend(
   appToast.error(`${title}: ${presentation.title}`, {
     id: failedSendToast(id),
     description,
-    duration: Number.POSITIVE_INFINITY,
+    ...UNTIL_CLOSED,
   });
   if (sessionId && sessionId !== routedSessionId(useLocation.getState())) sessionStore.markUnread(sessionId);
 }
@@ -123,7 +121,6 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
           // Soon the next card is open, which must not be taken for the sent one.
           description:
             'Your last send went out, so do not repeat it. Ostral keeps trying to mark its card as sent.',
-          duration: UNRECORDED_TOAST_MS,
         });
       }
       // A failure that the card itself records ends with its next change.

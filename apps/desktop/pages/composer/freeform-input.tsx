@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useSta
 import { useStore } from 'zustand';
 import { isOverlayOpen } from '../keyboard/is-overlay-open';
 import { useStops } from '../stores/session/session-messaging';
+import { appToast } from '../ui/app-toast';
 import { ownsEscape } from '../ui/owns-escape';
 import { AttachmentStrip } from './attachments/attachment-strip';
 import { useComposerAttachments } from './attachments/use-composer-attachments';
@@ -19,7 +20,7 @@ import { useComposerDictation } from './state/use-composer-dictation';
 import { useComposerExternalInput } from './state/use-composer-external-input';
 import { useComposerSettings } from './state/use-composer-settings';
 import { useComposerState } from './state/use-composer-state';
-import { useSendWhenRead } from './state/use-send-when-read';
+import { unsentNotice, useSendWhenRead } from './state/use-send-when-read';
 import { useStablePlaceholder } from './state/use-stable-placeholder';
 import { ComposerToolbar } from './toolbar/composer-toolbar';
 
@@ -90,12 +91,20 @@ export function FreeformInput(props: FreeformInputProps) {
       onSubmit: props.onSubmit,
     });
     const isSent = submitDraft(options);
-    if (isSent) menus.close();
+    if (isSent) {
+      menus.close();
+      appToast.dismiss(unsentNotice(props.sessionId));
+    }
     return isSent;
   }
 
   // More may be being said by then.
-  const sendWhenRead = useSendWhenRead(draft, files.loadingCount, (options) => isDictating || send(options));
+  const sendWhenRead = useSendWhenRead(
+    draft,
+    files.loadingCount,
+    (options) => isDictating || send(options),
+    props.sessionId,
+  );
   useEffect(() => useStops.subscribe(dictation.callOffSend), [dictation]);
 
   /** A message goes once its words and files are in it. */

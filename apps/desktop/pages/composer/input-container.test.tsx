@@ -139,7 +139,7 @@ test.each(['Message', 'Search'])('a file that is chosen leaves the user typing i
   expect(document.activeElement?.getAttribute('aria-label')).toBe(name);
 });
 
-test('a message that stays because a file is refused says so once, until it is touched', async () => {
+test('a message that stays because a file is refused says so once, until it goes', async () => {
   const { box, onSubmit } = setUp();
   const refused = Promise.withResolvers<null>();
   const file: FileAttachment = {
@@ -177,6 +177,7 @@ test('a message that stays because a file is refused says so once, until it is t
 
   await userEvent.click(screen.getByTestId('attach-button'));
   await send();
-  await vi.waitFor(() => expect(onSubmit).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(screen.queryByText('Message not sent yet')).toBeNull());
+  expect(onSubmit).toHaveBeenCalledOnce();
   expect(warn).toHaveBeenCalledOnce();
 });

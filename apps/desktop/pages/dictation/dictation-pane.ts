@@ -3,7 +3,7 @@ import type { SendPriority } from '@ostral/core/sessions/pending-input';
 import { createStore } from 'zustand';
 import { isBridgeAvailable } from '../bridge-client/ipc-client';
 import { resource } from '../bridge-client/requests';
-import { appToast } from '../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../ui/app-toast';
 import { recordDictationOutcome } from './dictation-outcome';
 import { type MeterReading, SILENT_READING, startLevelMeter } from './level-meter';
 import { closeMicrophone, isDictationSupported, openMicrophone, startRecording } from './microphone';
@@ -135,8 +135,7 @@ export class DictationPane {
     }
     appToast.error(failure, {
       description: 'What you said is kept until you close this.',
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
+      ...UNTIL_CLOSED,
       action: {
         label: 'Retry',
         onClick: (event) => {

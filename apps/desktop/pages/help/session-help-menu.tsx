@@ -3,7 +3,7 @@ import { getUserErrorMessage } from '../bridge-client/errors';
 import { rpc } from '../bridge-client/requests';
 import { productLinks, useOpenProductLink } from '../platform/product-links';
 import { useIsSessionLoaded, useSessionSelector } from '../stores/session/session-hooks';
-import { appToast } from '../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../ui/app-toast';
 import { HelpMenu } from './help-menu';
 import { toastReportStored } from './toast-report-stored';
 
@@ -17,7 +17,7 @@ async function submitBugReport(report: { sessionId: string; description: string 
     // The dialog has closed, so the toast is what still holds the text.
     appToast.error('Could not send your report', {
       description: getUserErrorMessage(error),
-      duration: Number.POSITIVE_INFINITY,
+      ...UNTIL_CLOSED,
       action: { label: 'Retry', onClick: () => void submitBugReport(report) },
     });
     return false;

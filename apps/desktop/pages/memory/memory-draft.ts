@@ -1,7 +1,7 @@
 import { createStore } from 'zustand';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { keepTyped, mergeTexts } from '../markdown-editor/retype-text';
-import { appToast } from '../ui/app-toast';
+import { appToast, UNTIL_CLOSED } from '../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
 const SAVED_SHOWN_MS = 2000;
@@ -138,8 +138,7 @@ export class MemoryDraft {
     appToast.error('Failed to save memory', {
       id: this.#key,
       description: getUserErrorMessage(error),
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
+      ...UNTIL_CLOSED,
       action: {
         label: 'Retry',
         onClick: (event) => {
@@ -156,8 +155,7 @@ export class MemoryDraft {
       id: this.#key,
       description:
         'What you typed is not saved yet. Saving it replaces what was changed in the same lines. If you close the window first, it becomes a memory of its own.',
-      duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
+      ...UNTIL_CLOSED,
       action: {
         label: 'Save mine',
         onClick: () => {

@@ -2,7 +2,7 @@ import type { ActionCard } from '@ostral/action-cards-core/action-card';
 import { manifestForKind } from '@ostral/action-cards-core/manifest';
 import type { ClipboardEvent, DragEvent, SyntheticEvent } from 'react';
 import { getPastedFiles } from '../../composer/rich-input/paste-handler';
-import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
+import { appToast } from '../../ui/app-toast';
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
@@ -16,7 +16,7 @@ export function refuseFiles({ kind }: ActionCard) {
       ? 'To send a file along, choose it with “Attach files”.'
       : 'Nothing can be attached to this draft.';
     const names = files.map(({ name }) => name).join(', ');
-    appToast.error(`Not attached: ${names}`, { description, ...UNTIL_CLOSED });
+    appToast.error(`Not attached: ${names}`, { description });
   }
   return {
     onPasteCapture(event: ClipboardEvent) {

@@ -10,7 +10,7 @@ import { rpc } from '../../bridge-client/requests';
 import { usePlatformActionsContext } from '../../platform/platform-actions';
 import { invalidateResource } from '../../stores/data/data-store';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
+import { appToast } from '../../ui/app-toast';
 import { useLatest } from '../../ui/use-latest';
 import {
   cardDrafts,
@@ -28,7 +28,7 @@ function reportUploadFailure(title: string, error: unknown, fallback: string): v
   rendererErrorReporter.reportError('Action card attachment upload failed', error, {
     'error.type': 'action_card_attachment_failed',
   });
-  appToast.error(title, { description: getUserErrorMessage(error) || fallback, ...UNTIL_CLOSED });
+  appToast.error(title, { description: getUserErrorMessage(error) || fallback });
 }
 
 /** A card's files. The list changes at once, and after a failure it is again what the card says. */
@@ -111,7 +111,6 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
         for (const [reason, names] of refused)
           appToast.error(`Cannot attach ${names.length === 1 ? 'file' : `${names.length} files`}`, {
             description: `${reason} ${names.join(', ')}`,
-            ...UNTIL_CLOSED,
           });
       } catch (error) {
         reportUploadFailure('Upload failed', error, 'Could not open the file dialog.');

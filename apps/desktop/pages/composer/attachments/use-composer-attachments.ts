@@ -5,7 +5,7 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { platformServices } from '../../bridge-client/platform-services';
 import { noteMissingFile } from '../../stores/session/missing-files';
 import { rendererErrorReporter } from '../../telemetry/error-reporter';
-import { appToast, UNTIL_CLOSED } from '../../ui/app-toast';
+import { appToast } from '../../ui/app-toast';
 import { useStableCallback } from '../../ui/use-stable-callback';
 import type { ComposerState } from '../state/use-composer-state';
 import { namePastedFile, nextPastedName } from './pasted-names';
@@ -33,7 +33,7 @@ function reportTooLarge(names: readonly string[]): void {
   if (names.length === 0) return;
   const [what, are] = names.length === 1 ? ['File', 'is'] : [`${names.length} files`, 'are'];
   const description = `${names.join(', ')} ${are} too large to attach.`;
-  appToast.error(`${what} too large`, { description, ...UNTIL_CLOSED });
+  appToast.error(`${what} too large`, { description });
 }
 
 function reportUnreadable(names: readonly string[]): void {
@@ -41,7 +41,7 @@ function reportUnreadable(names: readonly string[]): void {
   const [what, which] = names.length === 1 ? ['file', 'this file'] : [`${names.length} files`, 'these files'];
   // A dropped folder is a file that cannot be read, too.
   const description = `${names.join(', ')}: Ostral could not read ${which}. To hand over a whole folder, choose it under “Work in Folder”.`;
-  appToast.error(`Could not attach ${what}`, { description, ...UNTIL_CLOSED });
+  appToast.error(`Could not attach ${what}`, { description });
 }
 
 /**
@@ -130,7 +130,7 @@ export function useComposerAttachments(
     } catch (error) {
       reportFailure('pick', error);
       const description = getUserErrorMessage(error) || 'The selected file could not be read.';
-      appToast.error('Could not attach file', { description, ...UNTIL_CLOSED });
+      appToast.error('Could not attach file', { description });
     }
   }
 

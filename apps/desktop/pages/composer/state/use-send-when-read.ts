@@ -10,6 +10,9 @@ interface WaitingSend {
   options?: SubmitOptions;
 }
 
+/** Of a chat whose message has stayed behind. It goes with that message. */
+export const unsentNotice = (sessionId = '') => `unsent-message-${sessionId}`;
+
 /**
  * Sends the draft as it is now, once the last of its files has been read. A change to it calls that off, and so do a stop and
  * a file that cannot be read.
@@ -18,6 +21,7 @@ export function useSendWhenRead(
   { currentInputValueRef, attachmentsRef }: Pick<ComposerState, 'currentInputValueRef' | 'attachmentsRef'>,
   loadingCount: number,
   send: (options?: SubmitOptions) => void,
+  sessionId?: string,
 ) {
   const waiting = useRef<WaitingSend>(undefined);
   useEffect(
@@ -38,6 +42,7 @@ export function useSendWhenRead(
     }
     // The user may have turned to something else, and believe that the agent is at work.
     appToast.warning('Message not sent yet', {
+      id: unsentNotice(sessionId),
       description: 'Its files are not all those with which you sent it. Send it again if it can go as it is.',
       ...UNTIL_CLOSED,
     });
@@ -46,11 +51,12 @@ export function useSendWhenRead(
     () => () => {
       if (!waiting.current || waiting.current.text !== currentInputValueRef.current) return;
       appToast.warning('Message not sent yet', {
+        id: unsentNotice(sessionId),
         description: 'Its files were still being read. You find it in the message field of its chat.',
         ...UNTIL_CLOSED,
       });
     },
-    [currentInputValueRef],
+    [currentInputValueRef, sessionId],
   );
   return (options?: SubmitOptions): void => {
     const fileCount = attachmentsRef.current.length + loadingCount;

@@ -3,7 +3,7 @@ import { getUserErrorMessage } from '../../bridge-client/errors';
 import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
 import { workspaceStore } from '../../stores/workspace/workspace-store';
-import { appToast } from '../../ui/app-toast';
+import { appToast, TO_BE_READ } from '../../ui/app-toast';
 import { Button } from '../../ui/button';
 import { Label } from '../../ui/label';
 import { TextInput } from '../../ui/text-input';
@@ -44,8 +44,7 @@ export function GithubRepoForm({ workspaceId, disabled }: { workspaceId: string;
       });
       if (!form.current)
         appToast(`The install plan for ${repo} is ready`, {
-          id: plan.installId,
-          duration: Number.POSITIVE_INFINITY,
+          ...TO_BE_READ,
           action: {
             label: 'Review',
             onClick: () =>

@@ -1,6 +1,5 @@
 import type { TrustedGithubInstallReview } from '@ostral/core/local-mcp/github-install';
 import { create } from 'zustand';
-import { appToast } from '../../ui/app-toast';
 
 /** Install plans take minutes to write. Each waits here until the page is open with no other review on it. */
 export const useFinishedPlans = create<{ plans: readonly TrustedGithubInstallReview[] }>(() => ({
@@ -13,6 +12,4 @@ export function keepFinishedPlan(plan: TrustedGithubInstallReview): void {
 
 export function forgetFinishedPlan(plan: TrustedGithubInstallReview): void {
   useFinishedPlans.setState(({ plans }) => ({ plans: plans.filter((other) => other !== plan) }));
-  // The notice that it is ready.
-  appToast.dismiss(plan.installId);
 }

@@ -1,10 +1,8 @@
 import type { TrustedGithubInstallReview } from '@ostral/core/local-mcp/github-install';
 import type { LocalMcpServerEntry } from '@ostral/core/local-mcp/server-records';
 import { act, renderHook } from '@testing-library/react';
-import { toast } from 'sonner';
 import { expect, test } from 'vitest';
 import { installMainProcess } from '../../stores/main-process.fixture';
-import { appToast } from '../../ui/app-toast';
 import { keepFinishedPlan } from './finished-plans';
 import { useChangeReview } from './use-change-review';
 
@@ -21,9 +19,6 @@ test('a finished install plan waits for the end of another review, and for a pag
   expect(page.result.current.draft).toMatchObject({ kind: 'github', review: { installId: 'first' } });
 
   page.unmount();
-  appToast('It is ready', { id: 'second' });
   finish('second');
-  expect(toast.getToasts()).toHaveLength(1);
   expect(open().result.current.draft).toMatchObject({ review: { installId: 'second' } });
-  expect(toast.getToasts()).toEqual([]);
 });
