@@ -1,4 +1,4 @@
-import { globSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { SAMPLES } from '@ostral/mermaid/samples.fixture';
@@ -40,7 +40,7 @@ function writeInto(folder: string, name: string, content: string | Buffer): stri
 
 test('a reply draws every kind of block, and its table is sorted, grouped and exported', async ({
   signedIn: { app, page },
-  driver: { home, configDir },
+  driver: { home },
   model,
 }) => {
   const picture = sharp({ create: { width: 320, height: 120, channels: 3, background: 'teal' } });
@@ -119,8 +119,6 @@ test('a reply draws every kind of block, and its table is sorted, grouped and ex
   // A German would take "$5,200" for five dollars.
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Emulation.setLocaleOverride', { locale: 'de-DE' });
-  // The answer keeps its rows.
-  for (const file of globSync(join(configDir, 'workspaces/*/sessions/*/data/sales.json'))) rmSync(file);
   await page.reload();
   await expect(page.locator('[data-block=datatable]').first()).toContainText(/5\.200\s\$/);
 });

@@ -12,6 +12,11 @@ test.each([
     'bo@example.com, Weber, Jonas <jonas@example.com>\r\nKlein, Dr. Eva <eva@example.com>,\r\nAda <ada@example.com>\r\n',
     'bo@example.com, "Weber, Jonas" <jonas@example.com>, "Klein, Dr. Eva" <eva@example.com>, Ada <ada@example.com>',
   ],
+  // As people write their own names, and as companies mark those of others.
+  [
+    'weber, jonas <jonas@example.com>; [External] Eva Klein <eva@example.com>',
+    '"weber, jonas" <jonas@example.com>, "[External] Eva Klein" <eva@example.com>',
+  ],
   // Perhaps two people.
   ['Anna, Bo <bo@example.com>\n', 'Anna, Bo <bo@example.com>'],
   [

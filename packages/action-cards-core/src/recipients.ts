@@ -20,9 +20,9 @@ const ADDRESS = new RegExp(`(?<![^${EDGE}'‘’])[^${EDGE}'‘’][^${EDGE}]*@[
 /** An address in the name of another is nobody's, and leaves only the sign by which the name is refused. */
 const NAME_WITH_ADDRESS = /(?:"[^"]*@[^"]*"|\([^()]*@[^()]*\))(?=[^@"(<]*<)/g;
 /** Number and bullet of a list, labels such as "E-mail:", and what is left of brackets and links. */
-const AROUND_NAME = /^(?:[^\p{L}\p{N}"(@]|\d+[.)]\s|.*:\s)+|(?:[\s([<:|*/–—'-]|mailto:)+$/giu;
-/** An "and" before the last of a list is no name. */
-const NAME = /[\p{Lu}\p{Lo}]/u;
+const AROUND_NAME = /^(?:[^\p{L}\p{N}"([@]|\d+[.)]\s|.*:\s)+|(?:[\s([<:|*/–—'-]|mailto:)+$/giu;
+/** Without brackets or a capital, words such as an "and" before the last of a list are no name. */
+const NAME = /[<(\p{Lu}\p{Lo}]/u;
 const LETTER = /\p{L}/u;
 /** What would end a name, or part it in two. */
 const NEEDS_QUOTES = /[,;:<>@()[\]\\"،，、؛；]/;
@@ -71,16 +71,16 @@ function readName(text: string): string {
       .replace(/"((?:[^"\\]|\\.)*)"|"/gs, '$1')
       .replace(/\\(.)/gs, '$1'),
   );
-  return name.includes('@') || name.length > MAX_NAME_LENGTH || !NAME.test(name) ? '' : name;
+  return name.includes('@') || name.length > MAX_NAME_LENGTH || !LETTER.test(name) ? '' : name;
 }
 
 function readPiece(piece: string): Recipient[] {
   const text = piece.replace(NAME_WITH_ADDRESS, '@');
   let end = 0;
   const found: Recipient[] = [...text.matchAll(ADDRESS)].map(({ 0: address, index }) => {
-    const name = readName(text.slice(end, index));
+    const words = text.slice(end, index);
     end = index + address.length;
-    return { address, name };
+    return { address, name: NAME.test(words) ? readName(words) : '' };
   });
   // Neither the subject that a link brings along nor a remark such as "(at work)".
   const rest = text.slice(end).replace(/^\?\S*|\([^()]*\)/g, '');

@@ -88,7 +88,7 @@ export function describeEarlierRuns(
   );
   if (firstFailed)
     lines.push(
-      `A run has failed, and none has brought a result since. It was ${describeDue(firstFailed)}. Make up for it, where it still matters, and say so. Part of its work may be done, such as an entry or a draft: look what exists before you do any of it again.`,
+      `A run has failed, and none has brought a result since. It was ${describeDue(firstFailed)}. Make up for all since then, where it still matters, and say so. Part of it may be done, such as an entry or a draft: look what exists before you do any of it again.`,
     );
   const [latest] = completed.flatMap(({ sessionId, startedAt }) => {
     const chat = sessions.find(({ id }) => id === sessionId);

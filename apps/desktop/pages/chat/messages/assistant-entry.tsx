@@ -117,11 +117,8 @@ export function AssistantEntry({ item, sessionId, onOpenUrl, onForkAssistantMess
   const texts = blocks.filter((block) => block.type === 'text');
   const thoughts = blocks.flatMap((block) => (block.type === 'thinking' ? String(block.thinking) : []));
   const chatActions = usePlatformActionsContext();
-  const { uuid, cwd } = run?.entry ?? {};
-  const actions = useMemo(
-    () => (sessionId && uuid ? withAnswerFolder(chatActions, cwd) : chatActions),
-    [chatActions, sessionId, uuid, cwd],
-  );
+  const cwd = run?.entry.cwd;
+  const actions = useMemo(() => withAnswerFolder(chatActions, cwd), [chatActions, cwd]);
   return (
     <PlatformActionsProvider actions={actions}>
       <article
