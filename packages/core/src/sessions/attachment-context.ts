@@ -44,12 +44,14 @@ export function hasAttachmentFileRoute(
 export function describeAttachmentPlace(attachment: AttachmentContextDescriptor): [string, string][] {
   const { ref, storedPath, originalPath, modifiedAt, markdownPath, unreadable, wasResized, pageCount } =
     attachment;
+  const isText = markdownPath && !markdownPath.endsWith('.md');
   const lines: [string, string | false | 0 | undefined][] = [
     ['Session ref', ref],
     ['Stored at', storedPath],
     ['Copy of', originalPath],
     ['Note', modifiedAt && `the copy is of the version dated ${timeOfChange(modifiedAt)}`],
-    [markdownPath?.endsWith('.md') ? 'Markdown version' : 'UTF-8 version', markdownPath],
+    [isText ? 'UTF-8 version' : 'Markdown version', markdownPath],
+    ['Note', isText && 'its encoding is a guess: where letters look wrong, convert the file yourself'],
     ['Note', unreadable && `the file ${UNREADABLE_REASONS[unreadable]}`],
     ['Note', wasResized && "this is a reduced version of the user's picture"],
     [

@@ -24,8 +24,8 @@ export async function describeCurrentTask(
   const { text, notes } = task;
   // The start of the work, and of a follow-up, brings them along.
   const isKnown =
-    notes === session.knownTaskNotes || modelContextBlocks.some(({ kind }) => kind === 'task_start');
-  const news = notes && !isKnown ? ` The same holds for its notes:\n${notes}` : '';
+    notes === (session.knownTaskNotes ?? '') || modelContextBlocks.some(({ kind }) => kind === 'task_start');
+  const news = isKnown ? '' : ` The same holds for its notes:\n${notes || 'none'}`;
   return {
     contextBlocks: [createOstralContextBlock('current_task', text + news)],
     onTold() {
