@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs';
-import { copyFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { setImmediate as nextTask } from 'node:timers/promises';
+import { cp, rm } from 'node:fs/promises';
+import { join, relative } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { deleteDraftFiles } from '@ostral/shared/config/draft-files';
@@ -21,11 +20,13 @@ import {
   matchesRuntimeSessionId,
 } from '../../session-runtime/local/runtime-binding';
 import { ensureLocalClaudeSdkCwdBinding } from '../../session-runtime/local/sdk-cwd-integrity';
+import { saveBasics } from '../metadata/session-changes';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { withdrawShare } from '../sharing/share-session';
 import { abandonTurn } from '../turn/abandon-turn';
 import { dropAgent } from '../turn/drop-agent';
+import { listKnownFiles, noteFiles, ownFolderOf } from '../turn/known-files';
 
 /** An engine that was just ended may still have files open in the session's folder. */
 const ENGINE_EXIT_WAIT_MS = 100;
@@ -73,6 +74,28 @@ async function moveForksOut(context: SessionContext, { workspace, id }: SessionI
       await ensureLocalClaudeSdkCwdBinding(fork, context);
 }
 
+/** What another chat has handed over from its folder goes on in that chat's. */
+async function moveResultsOut(context: SessionContext, deleted: SessionInstance): Promise<void> {
+  const folder = ownFolderOf(deleted);
+  const isInside = (path: string) => path !== folder && pathStartsWith(path, folder) && existsSync(path);
+  for (const session of context.sessions.list()) {
+    const { fileVersions = {}, folders = [] } = session;
+    if (!Object.keys(fileVersions).some(isInside)) continue;
+    await context.ensureMessagesLoaded(session);
+    const results = [...listKnownFiles(session).handedOver].filter(isInside);
+    if (results.length === 0) continue;
+    const place = join(ownFolderOf(session), deleted.id);
+    for (const path of results) {
+      const moved = join(place, relative(folder, path));
+      await cp(path, moved, { recursive: true, preserveTimestamps: true });
+      // Its agent hears of the new place.
+      noteFiles(session, [{ path: moved, version: '' }]);
+    }
+    session.folders = [...folders, { path: folder, id: deleted.id }, { path: place, id: deleted.id }];
+    saveBasics(context, session, { folders: session.folders });
+  }
+}
+
 /** Takes a session out of the manager. When its folder cannot be deleted, this rejects and the session stays. */
 export async function evictSessionInstance(
   context: SessionContext,
@@ -94,7 +117,10 @@ export async function evictSessionInstance(
   const goesOn = reason === 'session_reconciled_missing' || isInOtherWorkspace(session);
   const transcripts = goesOn ? [] : transcriptsOf(context, session);
   try {
-    if (deleteFromDisk) await moveForksOut(context, session);
+    if (deleteFromDisk) {
+      await moveForksOut(context, session);
+      await moveResultsOut(context, session);
+    }
     await context.store.discardSessionPersistence({
       workspaceRootPath: rootPath,
       sessionId: session.id,
@@ -148,23 +174,8 @@ export async function deleteSession(context: SessionContext, sessionId: string):
   await removeSession(context, sessionId);
 }
 
-/** What other chats have handed over from its folder goes on in their copies, as it is now. */
-async function renewCopies({ sessions, store }: SessionContext, deleted: SessionInstance): Promise<void> {
-  const folder = getSessionPath(deleted.workspace.rootPath, deleted.id);
-  for (const { workspace, id } of sessions.list()) {
-    // There may be thousands.
-    await nextTask();
-    const { sessionFileRefsByToolUseId = {} } = store.readSessionSidecar(workspace.rootPath, id) ?? {};
-    for (const { ref, originalPath } of Object.values(sessionFileRefsByToolUseId))
-      if (originalPath && pathStartsWith(originalPath, folder))
-        await copyFile(originalPath, join(getSessionPath(workspace.rootPath, id), ref)).catch(() => {});
-  }
-}
-
 /** For the user, whom the question tells what goes with the chat. */
 export async function deleteSessionWhole(context: SessionContext, sessionId: string): Promise<void> {
-  const deleted = context.sessions.resolve(sessionId);
-  if (deleted) await renewCopies(context, deleted);
   const session = await removeSession(context, sessionId);
   if (!session) return;
   const { id, workspace } = session;

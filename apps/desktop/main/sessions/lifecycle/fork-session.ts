@@ -59,15 +59,15 @@ async function makeFork(
   bindForkedSessionRuntime(fork, runtime);
   Object.assign(fork, pick(source, FORKED_SESSION_FIELDS));
   const [from, to] = [folderOf(source), folderOf(fork)];
+  const inFork = <Part>(part: Part): Part => JSON.parse(renameFolder(JSON.stringify(part), from, to));
+  fork.folders = source.folders?.map(inFork);
   await copyForkedFiles(from, to);
   await refileConversation(fork, { from, to });
   // The load finds the engine's copy through the sidecar.
   context.persistSession(fork);
   await reloadAuthoritativeSession(context, fork);
   // What the application adds to the rows names files, too: attachments and results.
-  fork.entries = hydrateForkedTranscript(fork.entries, source.entries).map((entry) =>
-    JSON.parse(renameFolder(JSON.stringify(entry), from, to)),
-  );
+  fork.entries = hydrateForkedTranscript(fork.entries, source.entries).map(inFork);
   context.persistSession(fork);
   await context.flushSession(fork.id);
   return context.events.buildSessionSnapshot(fork);

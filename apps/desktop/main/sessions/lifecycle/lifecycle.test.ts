@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { answerDraftId } from '@ostral/core/sessions/answer-draft';
+import { followRenamedFolder } from '@ostral/core/sessions/renamed-folders';
 import { getOstralSdkConfigDir } from '@ostral/shared/agent/launch/sdk-config';
 import { getConfigDir } from '@ostral/shared/config/config-dir';
 import { getAllDraftFiles, setDraftFiles, writeDraftFile } from '@ostral/shared/config/draft-files';
@@ -108,9 +109,16 @@ test('a letter that a chat has handed over outlives the chat in whose folder it 
   app.model.script(toolUse('mcp__session__present_work_result', { filePath: letter }));
   await app.turn(newer, 'Where is my letter?');
   writeFileSync(letter, 'Dear Ada');
-  await app.manager.deleteSessionWhole(older.id);
-  const copy = join(app.manager.getSessionPath(newer.id)!, 'downloads/letter.md');
-  expect(readFileSync(copy, 'utf8')).toBe('Dear Ada');
+  await app.manager.deleteSession(older.id);
+
+  const fork = await app.manager.forkSessionAtMessage(newer.id, newer.entries.at(-1)!.uuid);
+  for (const { id } of [newer, fork]) {
+    const place = followRenamedFolder(letter, app.manager.context.sessions.require(id).folders);
+    expect(place).toContain(app.manager.getSessionPath(id));
+    expect(readFileSync(place, 'utf8')).toBe('Dear Ada');
+  }
+  await app.turn(newer, 'Shorten it');
+  expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files.*letter\.md/);
 });
 
 test('a restored backup goes on with its own files while the original is still there', async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { putConfig } from '@ostral/shared/config/config-folder.fixture';
 import { setBundledAssetsRoot } from '@ostral/shared/paths/bundled-assets';
 import { assistantEntry } from '@ostral/shared/sessions/entries.fixture';
@@ -82,8 +82,6 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
   const temporary = tempDir();
   writeFiles(temporary, { 'report.txt': 'done', ['Müller.txt'.normalize('NFD')]: 'CV' });
   writeFiles(homedir(), { 'letter.txt': 'Dear' });
-  const offer = join(getSessionPath(rootPath, 'another-chat'), 'offer.txt');
-  writeFiles(dirname(offer), { 'offer.txt': 'Dear' });
   const attached = `attachments/${randomUUID()}_brief.txt`;
   writeFiles(inSession('.'), { [attached]: 'changed', 'plan.txt': '1.' });
   const present = (filePath: string) =>
@@ -91,7 +89,6 @@ test('a card leads to the deliverable itself, and to a copy only of what does no
 
   for (const own of [join(homedir(), 'letter.txt'), inSession('plan.txt'), 'downloads/old.txt'])
     expect(await present(own)).toEqual({ filePath: own });
-  expect(await present(offer)).toEqual({ filePath: 'downloads/offer.txt', originalPath: offer });
   expect(await present(join(temporary, 'report.txt'))).toEqual({ filePath: 'downloads/report.txt' });
   expect(await present(join(temporary, 'Müller.txt'))).toEqual({
     filePath: `downloads/${'Müller.txt'.normalize('NFD')}`,

@@ -2,15 +2,11 @@ import { basename, isAbsolute } from 'node:path';
 import { splitStoredName } from '@ostral/core/files/stored-name';
 import { parseWorkResultToolCall } from '@ostral/core/work-results/work-result';
 import { sessionLog } from '@ostral/shared/logging/logger';
-import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { findByReading } from '@ostral/shared/paths/find-by-reading';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { needsCopy } from '@ostral/shared/session-tools/presentation/needs-copy';
-import { getSessionPath } from '@ostral/shared/sessions/session-paths';
-import { getWorkspaceSessionsPath } from '@ostral/shared/workspaces/workspace-paths';
 import {
   recoverSessionFileRefFromStoredPath,
-  type SessionLocation,
   sessionFileAttachmentService,
 } from '../../attachments/session-file-attachment-service';
 import { validateFilePath } from '../../platform/validate-file-path';
@@ -23,14 +19,9 @@ const canPagesAlwaysOpen = (path: string) =>
     () => false,
   );
 
-/** It goes when the user deletes that chat. */
-const isOfOtherChat = (path: string, { workspaceRootPath, sessionId }: SessionLocation) =>
-  pathStartsWith(path, getWorkspaceSessionsPath(workspaceRootPath)) &&
-  !pathStartsWith(path, getSessionPath(workspaceRootPath, sessionId));
-
 /**
- * Points the input at the file itself, wherever that lasts. Else the session gets a copy, and also of a file in the folder
- * of another chat, or that a page may not always open by its path: its card leads to the file through the copy.
+ * Points the input at the file itself, wherever that lasts. Else the session gets a copy, and also of a file that a page
+ * may not always open by its path: its card leads to the file through the copy.
  */
 export async function normalizePresentWorkResultArtifactInput(
   session: Pick<SessionInstance, 'id' | 'workspace' | 'workingDirectory'>,
@@ -46,8 +37,7 @@ export async function normalizePresentWorkResultArtifactInput(
   const lasts = !needsCopy(path, scope, workingDirectory);
   const ownRef = recoverSessionFileRefFromStoredPath(workspace.rootPath, sessionId, path);
   if (lasts && ownRef) return { ...input, filePath: ownRef };
-  if (lasts && !isOfOtherChat(path, scope) && (await canPagesAlwaysOpen(path)))
-    return { ...input, filePath: path };
+  if (lasts && (await canPagesAlwaysOpen(path))) return { ...input, filePath: path };
 
   const imported = await sessionFileAttachmentService.importExternalSessionAttachment({
     ...scope,

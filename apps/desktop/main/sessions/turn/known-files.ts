@@ -107,7 +107,10 @@ export interface KnownFile {
 }
 
 /** As the agent has them now. */
-export function noteFiles(session: SessionInstance, files: readonly KnownFile[]): void {
+export function noteFiles(
+  session: SessionInstance,
+  files: readonly Pick<KnownFile, 'path' | 'version'>[],
+): void {
   const versions = files.map(({ path, version }) => [path, version]);
   session.fileVersions = { ...session.fileVersions, ...Object.fromEntries(versions) };
 }
