@@ -65,7 +65,9 @@ async function makeVersion(app: RunningBuild, session: SessionInstance, file: Ch
     },
   );
   if (unreadable) return UNREADABLE_REASONS[unreadable];
-  return markdownPath ? `readable version: ${quoteName(markdownPath)}` : '';
+  if (!markdownPath) return '';
+  // The agent reads a PDF itself, but for what people have noted on it.
+  return `${type === 'pdf' ? 'notes on its pages' : 'readable version'}: ${quoteName(markdownPath)}`;
 }
 
 /** What the agent reads in place of a changed file, as it does of an attached one, or why there is nothing. */
