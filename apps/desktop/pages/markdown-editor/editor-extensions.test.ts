@@ -352,7 +352,7 @@ test('rows that are pasted into a table as text become rows of it, and other tex
   expect(saved()).toContain('| Bo | Plein 3b Gent Tel.\t09 |');
 });
 
-test('the columns of a table keep their alignment, whatever is added or pasted', () => {
+test('the columns of a table keep their alignment, and a pasted one stands as its heading does', () => {
   const editor = load('|Item|Due|\n|---|--:|\n|Paper|88.20|\n\nEnd');
   const saved = () => new MarkdownExporter('').export(editor);
   const sides = () =>
@@ -368,18 +368,14 @@ test('the columns of a table keep their alignment, whatever is added or pasted',
 
   editor.commands.setCellSelection({ anchorCell: 2, headCell: 28 });
   const cells =
-    '<table><tr><td>What<td align=left>Sum<td>Paid</tr><tr><td align=right>4711<td align=right>12,304.00<td align=right>5</tr></table>';
+    '<table><tr><td>What<td align=center>Sum</tr><tr><td align=right>4711<td align=right>12,304.00</tr></table>';
   editor.view.pasteHTML(cells);
-  expect(saved()).toBe(
-    '| What | Sum | Paid |\n| --- | --: | --: |\n| 4711 | 12,304.00 | 5 |\n| Ink |  |  |\n\nEnd',
-  );
-  expect(sides()).toEqual([',right,right', ',right,right', ',right,right']);
-  editor.commands.undo();
-  expect(saved()).toContain('| Item | Due |\n| --- | --: |\n');
+  expect(saved()).toBe('| What | Sum |\n| --- | --: |\n| 4711 | 12,304.00 |\n| Ink |  |\n\nEnd');
 
   editor.commands.setTextSelection(editor.state.doc.content.size);
   editor.view.pasteHTML(cells);
-  expect(saved()).toContain('| What | Sum | Paid |\n| --: | --: | --: |');
+  expect(saved()).toContain('| What | Sum |\n| --- | :-: |\n| 4711 | 12,304.00 |');
+  expect(sides().slice(3)).toEqual([',center', ',center']);
 });
 
 test('a figure that is copied from a table or a spreadsheet goes into the sentence where it is pasted', () => {

@@ -11,7 +11,6 @@ import {
   TableMap,
 } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
-import { alignColumns } from './column-alignment';
 
 /** The words of any blocks, as they can stand in a cell. */
 function inOneLine(content: Fragment, schema: Schema): Fragment {
@@ -76,6 +75,7 @@ const hiddenColumnsOf = (table: HTMLElement) =>
 
 /**
  * As it was shown. Markdown has no merged cells: empty ones take their room, so that the others stay below their headings.
+ * It aligns whole columns: each stands as its heading does.
  */
 function withShownCells(table: Node): Node {
   if (table.type.name !== 'table') return table;
@@ -89,13 +89,20 @@ function withShownCells(table: Node): Node {
       if (table.attrs.hiddenColumns[column]) return [];
       const cell = done.has(start) ? undefined : table.nodeAt(start);
       done.add(start);
-      return cell
-        ? cell.type.create({ align: cell.attrs.align }, cell.content)
-        : schema.node('tableCell', null, schema.node('paragraph'));
+      return cell ?? schema.node('tableCell', null, schema.node('paragraph'));
     });
-    return cells.length > 0 ? row.copy(Fragment.fromArray(cells)) : [];
+    return cells.length > 0 ? [cells] : [];
   });
-  return table.type.createAndFill(null, rows) ?? table;
+  const alignments = rows[0]?.map(({ attrs }) => attrs.align);
+  const aligned = rows.map((cells) =>
+    cells.map(({ type, content }, column) => type.create({ align: alignments?.[column] }, content)),
+  );
+  return (
+    table.type.createAndFill(
+      { alignments },
+      aligned.map((cells) => schema.node('tableRow', null, cells)),
+    ) ?? table
+  );
 }
 
 /** The lines of a table with one column. Markdown has none, and ours would be read again as text with strokes. */
@@ -130,11 +137,12 @@ function fitIntoPlace(pasted: Slice, { state }: EditorView): Slice {
 
 const findRow = findParentNode(({ type }) => type.name === 'tableRow');
 
-const emptyRow = (schema: Schema, width: number, isOffered = false) =>
-  schema.node(
-    'tableRow',
+const emptyRowBelow = ({ type, children }: Node, isOffered = false) =>
+  type.create(
     { isOffered },
-    Array.from({ length: width }, () => schema.node('tableCell', null, schema.node('paragraph'))),
+    children.map(({ attrs: { align } }) =>
+      type.schema.node('tableCell', { align }, type.schema.node('paragraph')),
+    ),
   );
 
 const isEmptyCell = (cell: Node) => !cell.firstChild?.childCount;
@@ -149,7 +157,7 @@ export function withoutOfferedRows(block: Node): Node {
 
 /** Pasted cells replace what is selected, and fill empty cells beside and below it. Rows are added for all that find none. */
 function makeRoom(state: EditorState, { width, height }: { width: number; height: number }): Transaction {
-  const { selection, schema, tr } = state;
+  const { selection, tr } = state;
   const { top, left, right, bottom, map, tableStart } = selectedRect(state);
   if (selection instanceof CellSelection && width <= right - left && height <= bottom - top) return tr;
   tr.deleteSelection();
@@ -163,10 +171,10 @@ function makeRoom(state: EditorState, { width, height }: { width: number; height
   const room = rows.slice(top).findIndex((row) => !row.children.slice(left, left + width).every(isEmptyCell));
   if (room === -1 || room >= height) return goTo(top, left);
   const next = top + Math.max(room, 1);
-  const above = rows.slice(0, next).reduce((size, { nodeSize }) => size + nodeSize, 0);
+  const above = rows.slice(0, next);
   tr.insert(
-    tableStart + above,
-    Array.from({ length: height - room }, () => emptyRow(schema, map.width)),
+    above.reduce((place, { nodeSize }) => place + nodeSize, tableStart),
+    above.slice(-1).flatMap((row) => Array.from({ length: height - room }, () => emptyRowBelow(row))),
   );
   return room > 0 ? goTo(top, left) : goTo(next, Math.max(0, Math.min(left, map.width - width)));
 }
@@ -194,9 +202,9 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
 function addRow({ state, view }: Editor, isOffered = false): boolean {
   const row = findRow(state.selection);
   if (!row) return false;
-  const { schema, tr } = state;
+  const { tr } = state;
   const end = row.pos + row.node.nodeSize;
-  tr.insert(end, emptyRow(schema, row.node.childCount, isOffered)).setMeta('preventUpdate', isOffered);
+  tr.insert(end, emptyRowBelow(row.node, isOffered)).setMeta('preventUpdate', isOffered);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end + 1))).scrollIntoView());
   return true;
 }
@@ -247,7 +255,7 @@ export const MarkdownTable = Table.extend({
   },
   addProseMirrorPlugins() {
     const props = { transformPasted: fitIntoPlace, handlePaste: pasteCells };
-    return [new Plugin({ props }), alignColumns(), ...(this.parent?.() ?? [])];
+    return [new Plugin({ props }), ...(this.parent?.() ?? [])];
   },
   addKeyboardShortcuts() {
     const keys = this.parent?.();

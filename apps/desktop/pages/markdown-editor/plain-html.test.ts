@@ -3,15 +3,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createEditorExtensions } from './editor-extensions';
 import { MarkdownExporter } from './markdown-exporter';
 
-function paste(html: string, text = ''): string {
+function paste(html: string): string {
   const editor = new Editor({ extensions: createEditorExtensions('') });
   onTestFinished(() => editor.destroy());
-  const contents = new Map([
-    ['text/html', html],
-    ['text/plain', text],
-  ]);
-  const clipboardData = { getData: (type: string) => contents.get(type) ?? '' };
-  editor.view.dom.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }));
+  editor.view.pasteHTML(html);
   return new MarkdownExporter('').export(editor);
 }
 
@@ -105,25 +100,11 @@ test('letters of fonts that show signs are pasted as these signs', () => {
   expect(paste(html)).toBe('7B → hall ☺, 5 μm, ✓\u00a0voilà');
 });
 
-test('a picture in a line of words is pasted as what it stands for, and any other only if it is a sign', () => {
-  const html = `<a href="https://a.example"><img alt="Logo"></a><!--End--><p><img alt="Photo"><br>Hi,</p>
-    <p>Isla is better <span><img alt="👍"></span> but<br><b><img alt="Jack"></b> <img alt="🤒"> has it.</p>
-    <p>So <img alt="{\\displaystyle A=\\pi r^{2}}"></p><p><img alt="🎉"></p>
-    <p class=MsoNormal><img alt="A harbour&#10;&#10;Description automatically generated" v:shapes="Picture_x0020_1">The
-    <a style="float: left;"><img alt="Boats"></a>boats <img align=right alt="Crane">leave.</p>
-    <div style="display: flex;"><a><img alt="Picture of Ada"></a><b>Ada</b></div>`;
-  const lines = [
-    'Hi,',
-    'Isla is better 👍 but  \n**Jack** 🤒 has it.',
-    'So {\\displaystyle A=\\pi r^{2}}',
-    '🎉',
-    'The boats leave.',
-    '**Ada**',
-  ];
-  expect(paste(html).trim()).toBe(lines.join('\n\n'));
+test('a picture is pasted only if it is a sign', () => {
+  const html = `<p><img alt="Photo"><br>Hi,</p><p>Isla is better <span><img alt="👍"></span> but <img alt="🤒"> has it.</p>
+    <p class=MsoNormal><img alt="A harbour&#10;&#10;Description automatically generated" v:shapes="Picture_x0020_1">The boats leave.</p>`;
+  expect(paste(html)).toBe('Hi,\n\nIsla is better 👍 but 🤒 has it.\n\nThe boats leave.');
 });
-
-const ROW = '<tr><td>Mug "Harbour"<br>HB-GR × 24</td><td>£98.40</td></tr>';
 
 test.each([
   [
@@ -139,12 +120,7 @@ test.each([
   [
     'boxes side by side and below each other',
     '<div style="display: flex;"><span>Mug</span><span>£11.50</span></div><div style="display: flex;"><div style="display: flex;"><div>Pot</div><div>red</div></div><div style="font-weight: 700;">£3</div></div><div style="display: flex; flex-direction: column;"><b>Sam</b><b>Bath</b></div><center>Bye</center><p><b style="display: inline-flex;"><span>Go</span><svg></svg></b>.</p>',
-    'Mug £11.50  \nPot red **£3**  \n**Sam**  \n**Bath**  \nBye\n\n**Go**.',
-  ],
-  [
-    'a mail that is laid out in tables',
-    `<table><caption>Your order</caption><tr><td></td><td><table><tr><td><h1>Thanks,<br>Nora</h1><p>Order <b>1</b> <i>today</i></p></td></tr><tr><td><table>${ROW}${ROW}</table></td></tr><tr><td><table><tr><td><b>To</b><br>Nora<br>Bath</td><td>By<br>Friday</td></tr></table></td></tr></table></td></tr><tr><td>Kiln</td><td>Leeds</td></tr></table>`,
-    'Your order\n\n# Thanks, Nora\n\nOrder **1** *today*\n\n| Mug "Harbour" HB-GR × 24 | £98.40 |\n| --- | --- |\n| Mug "Harbour" HB-GR × 24 | £98.40 |\n\n**To**  \nNora  \nBath\n\nBy  \nFriday\n\n| Kiln | Leeds |\n| --- | --- |',
+    'Mug  \n£11.50  \nPot  \nred  \n**£3**  \n**Sam**  \n**Bath**  \nBye\n\n**Go**.',
   ],
   [
     'a column',
@@ -201,14 +177,6 @@ test('a note keeps what it strikes out and the tabs between its words', () => {
   expect(paste(html)).toBe('Rent: ~~812 €~~ 826 €\tpaid  \nWater');
 });
 
-test('addresses side by side stay apart, and hidden words begin no line', () => {
-  const column = (name: string) => `<div><div>${name}</div><div>Bath</div></div>`;
-  const html = `<div style="display: none;">Preview</div><div style="display: flex;">${column('Ada')}${column('Bo')}</div>`;
-  expect(paste(html)).toBe('Ada  \nBath\n\nBo  \nBath');
-});
-
-test('a price that is copied alone with its article stands apart from it, and a row below stays one', () => {
-  const row = '<div style="display: flex;"><span>By Ada</span><span>5 May</span></div>';
-  const html = `<span>Red </span><b>m</b><span>ug</span><span>£11.50</span>${row}`;
-  expect(paste(html, 'Red mug\r\n£11.50\r\nBy Ada\r\n5 May')).toBe('Red **m**ug  \n£11.50  \nBy Ada 5 May');
+test('hidden words begin no line', () => {
+  expect(paste('<div style="display: none;">Preview</div><div><div>Ada</div>Bath</div>')).toBe('Ada  \nBath');
 });

@@ -5,18 +5,8 @@ import { tickOf, withSigns } from '@ostral/core/text/symbol-fonts';
 import { isUnderlinedGap } from '@ostral/core/text/underlined-gap';
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
-import type { EditorProps } from '@tiptap/pm/view';
 import { readRules } from './read-rules';
-import {
-  drawLines,
-  dropUnseen,
-  fitHeadings,
-  isLine,
-  isRow,
-  openFrames,
-  restoreBoxes,
-  wrapLooseWords,
-} from './shown-lines';
+import { drawLines, dropUnseen, fitHeadings, wrapLooseWords } from './shown-lines';
 
 function parse(html: string): HTMLTemplateElement {
   const template = document.createElement('template');
@@ -88,30 +78,10 @@ function raiseFigures(page: DocumentFragment): void {
   }
 }
 
-/** Word writes its signs as letters, and describes each picture. Others have the text flow around it, or begin beside it. */
-function isIllustration(node: Node): boolean {
-  if (!(node instanceof HTMLElement)) return false;
-  if (isRow(node.parentElement)) return true;
-  const { style } = node;
-  const place = style.float || node.getAttribute('align') || '';
-  return node.hasAttribute('v:shapes') || /^(?:left|right)$/i.test(place) || style.position === 'absolute';
-}
-
-function hasWordsBeside(node: Node, side: 'previousSibling' | 'nextSibling'): boolean {
-  if (isIllustration(node)) return false;
-  const next = node[side] ?? node.parentElement;
-  if (!next || (next instanceof Element && isLine(next))) return false;
-  const isBeside = next === node[side] && !(next instanceof Comment);
-  return (isBeside && /\S/.test(next.textContent ?? '')) || hasWordsBeside(next, side);
-}
-
-/** Many pages draw their emojis and formulas. A sign, and a picture in a line of words, is a part of the text. */
+/** Many pages draw their emojis. Any other picture is left out, whatever it is described as. */
 function readPictures(page: DocumentFragment): void {
-  for (const picture of page.querySelectorAll('img')) {
-    const isSign = !/[\p{L}\p{N}]/u.test(picture.alt);
-    if (isSign || hasWordsBeside(picture, 'previousSibling') || hasWordsBeside(picture, 'nextSibling'))
-      picture.replaceWith(picture.alt);
-  }
+  for (const picture of page.querySelectorAll('img'))
+    if (!/[\p{L}\p{N}]/u.test(picture.alt)) picture.replaceWith(picture.alt);
 }
 
 const LETTERED: Record<string, string> = {
@@ -201,14 +171,12 @@ function drawGaps(page: DocumentFragment): void {
     if (isUnderlinedGap(element.textContent) && !element.querySelector('img')) element.textContent = '____';
 }
 
-const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
+const STEPS: ((page: DocumentFragment) => void)[] = [
   readRules,
   dropUnseen,
-  restoreBoxes,
   dropComments,
   dropPlaces,
   drawGaps,
-  openFrames,
   writeEquations,
   readPictures,
   writeSigns,
@@ -221,24 +189,13 @@ const STEPS: ((page: DocumentFragment, text: string) => void)[] = [
 ];
 
 /** What other programs, Word above all, write in ways of their own, as the editor reads it. */
-function inPlainHtml(html: string, text: string): string {
+function inPlainHtml(html: string): string {
   const page = parse(html);
-  for (const step of STEPS) step(page.content, text);
+  for (const step of STEPS) step(page.content);
   return page.innerHTML;
 }
 
 export const PlainHtml = Extension.create({
   name: 'plainHtml',
-  addProseMirrorPlugins() {
-    let text = '';
-    const props: EditorProps = {
-      handleDOMEvents: {
-        paste(_view, { clipboardData }) {
-          text = clipboardData?.getData('text/plain') ?? '';
-        },
-      },
-      transformPastedHTML: (html) => inPlainHtml(html, text),
-    };
-    return [new Plugin({ props })];
-  },
+  addProseMirrorPlugins: () => [new Plugin({ props: { transformPastedHTML: inPlainHtml } })],
 });

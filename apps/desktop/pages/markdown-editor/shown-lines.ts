@@ -7,25 +7,20 @@ const LINE_DISPLAY = /^(?:-webkit-box|block|flex|flow-root|grid|list-item|table)
 const styleOf = (element: Element | null) =>
   element?.hasAttribute('style') ? (element as HTMLElement).style : undefined;
 
-export function isRow(element: Element | null): boolean {
-  const style = styleOf(element);
-  return !!style?.display.endsWith('flex') && !style.flexDirection.startsWith('column');
+/** By its style, by the box that it stands in, or by a tag that the editor does not know. */
+function isLine(element: Element): boolean {
+  const isBoxed = /^(?:flex|grid)$/.test(styleOf(element.parentElement)?.display ?? '');
+  return (
+    isBoxed ||
+    element.matches(`${LINES}, ${OTHER_LINES}`) ||
+    LINE_DISPLAY.test(styleOf(element)?.display ?? '')
+  );
 }
-
-/** By its style, or a tag that the editor does not know. */
-function isDrawnAsLine(element: Element): boolean {
-  const { parentElement: parent } = element;
-  if (isRow(parent)) return false;
-  const isBox = /(?:flex|grid)$/.test(styleOf(parent)?.display ?? '');
-  return isBox || element.matches(OTHER_LINES) || LINE_DISPLAY.test(styleOf(element)?.display ?? '');
-}
-
-export const isLine = (element: Element) => element.matches(LINES) || isDrawnAsLine(element);
 
 /** What parts a line from the one above, the weakest first. The editor knows how an item or a heading begins. */
 const [NOTHING, BREAK, ROOM, STRUCTURE] = [0, 1, 2, 3];
 
-const isPlainLine = (element: Element) => element.matches('div, p') && !isRow(element.parentElement);
+const isPlainLine = (element: Element) => element.matches('div, p');
 
 const isLarge = (size?: string) => Number.parseFloat(size ?? '') > 0;
 
@@ -35,8 +30,7 @@ function partingsOf(element: Element): [number, number] | undefined {
   if (element.matches(LINES) && !isPlainLine(element)) return [STRUCTURE, STRUCTURE];
   const style = styleOf(element);
   const usual = element.localName === 'p' ? '1em' : '';
-  const gap = element.previousElementSibling ? styleOf(element.parentElement)?.rowGap : '';
-  const above = [style?.marginTop || style?.marginBottom || usual, style?.paddingTop, gap];
+  const above = [style?.marginTop || style?.marginBottom || usual, style?.paddingTop];
   const below = [style?.marginBottom || usual, style?.paddingBottom];
   return [above.some(isLarge) ? ROOM : BREAK, below.some(isLarge) ? ROOM : BREAK];
 }
@@ -84,71 +78,8 @@ export function dropUnseen(page: DocumentFragment): void {
   }
 }
 
-/** From within one box, the browser copies what stands side by side without its styles. Its plain text has each on a line. */
-export function restoreBoxes(page: DocumentFragment, text: string): void {
-  const lines = text.replace(/\s*\n\s*/g, '\n');
-  for (const box of page.children) {
-    const [last] = /\S+$/.exec(box.previousSibling?.textContent?.slice(-50) ?? '') ?? [];
-    const [first] = /^\S+/.exec(box.textContent.slice(0, 50)) ?? [];
-    if (last && first && !isLine(box) && lines.includes(`${last}\n${first}`))
-      (box as HTMLElement).style.display = 'block';
-  }
-}
-
-const hasWords = (part: Node) => /\S/.test(part.textContent ?? '');
-
-/** Mails and old pages are laid out in tables. What these only frame goes into the text as it is. */
-export function openFrames(page: DocumentFragment): void {
-  const framed = new Set(page.querySelectorAll('table table'));
-  for (const table of page.querySelectorAll('table')) {
-    const rows = [...table.querySelectorAll('tr')].filter((row) => row.closest('table') === table);
-    const hasLines = rows.some((row) => [...row.children].some((cell) => findLines(cell).length > 1));
-    const isColumn = rows.every((row) => [...row.children].filter(hasWords).length < 2);
-    const isFrame = framed.has(table) ? isColumn || (hasLines && rows.length === 1) : isColumn && hasLines;
-    const frames = (row: Element) => isFrame || row.querySelector('table') !== null;
-    if (!rows.some(frames)) continue;
-
-    function open(part: Element): void {
-      const lines = document.createElement('section');
-      lines.append(...part.childNodes);
-      table.before(lines);
-    }
-    if (table.caption) open(table.caption);
-    /** The rows between those that frame others. */
-    let rest: Element | undefined;
-    for (const row of rows) {
-      if (frames(row)) {
-        rest = undefined;
-        for (const cell of row.children) open(cell);
-      } else {
-        rest ??= table.parentNode?.insertBefore(document.createElement('table'), table);
-        rest?.append(row);
-      }
-    }
-    table.remove();
-  }
-}
-
-/** What stands side by side has room between it, and no blank. */
-function partWords(page: DocumentFragment): void {
-  for (const element of [...page.querySelectorAll<HTMLElement>('[style]')].reverse()) {
-    if (element.style.float === 'right') element.before(' ');
-    if (!isRow(element)) continue;
-    for (const box of element.querySelectorAll(':scope > div')) {
-      if (box.querySelector(LINES)) continue;
-      const words = document.createElement('span');
-      words.setAttribute('style', box.getAttribute('style') ?? '');
-      words.append(...box.childNodes);
-      box.replaceWith(words);
-    }
-    for (const part of [...element.childNodes].filter(hasWords).slice(1))
-      if (part.nodeName !== 'DIV') part.before(' ');
-  }
-}
-
 /** A line without room above it is one of the paragraph there, whatever its tag: so mails and notes write their lines. */
 export function drawLines(page: DocumentFragment): void {
-  partWords(page);
   if (page.querySelector('[data-pm-slice]')) return;
   const isText = (node: Node) => !node.parentElement?.closest('pre');
   const lines = findLines(page).filter(({ start }) => isText(start));
