@@ -80,13 +80,12 @@ test('an automation is created, run, read, renamed and deleted', async ({
     (params) => window.ostral.ipc({ type: 'resource', resource: 'automations', op: 'update', params }),
     params,
   );
-  await expect(prompt).toHaveValue('Write the short report, and sign\nSend it');
   await page.keyboard.type(' it');
   await press(page, 'Save changes');
   await expect(page.getByRole('heading', { name: 'Yearly report' })).toBeVisible();
   expect(stored()[2]).toMatchObject({
     name: 'Yearly report',
-    prompt: 'Write the short report, and sign it\nSend it',
+    prompt: 'Write the report, and sign it',
     cron: custom,
     enabled: true,
   });

@@ -130,7 +130,7 @@ test('what was just typed into a memory is saved when the window closes', async 
   expect(readFileSync(join(driver.configDir, 'memory', 'plans.md'), 'utf8')).toContain('Last words.');
 });
 
-test('what the agent notes on other people while the user types in a memory stands beside their words', async ({
+test('what the agent adds to an open memory shows beside the words of the user, who is asked where both have written', async ({
   signedIn: { page },
   driver,
 }) => {
@@ -141,41 +141,41 @@ test('what the agent notes on other people while the user types in a memory stan
   await press(page, 'people');
   await page.getByText('Ann: calm').click();
   await page.keyboard.press('End');
-  appendFileSync(file, '\nCy: knows SAP\n');
-  await page.keyboard.type(', and ');
-  await expect(page.getByText('Cy: knows SAP')).toBeVisible();
-  await page.keyboard.type('kind');
-  await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n');
-
-  await page.getByText('Bo: late').click({ clickCount: 3 });
-  await page.keyboard.press('Backspace');
-  appendFileSync(file, '\nDi: on leave\n');
-  await expect(page.getByText('Di: on leave')).toBeVisible();
-  await page.keyboard.press('Control+z');
-  await expect.poll(text).toBe('Ann: calm, and kind\n\nBo: late\n\nCy: knows SAP\n\nDi: on leave\n');
-});
-
-test('a word that is composed in Japanese while the agent adds to the memory stands there once', async ({
-  signedIn: { page },
-  driver,
-}) => {
-  const file = join(driver.configDir, 'memory', 'people.md');
-  const text = () => readFileSync(file, 'utf8');
-  writeFileSync(file, 'Ann:\n\nBo: late\n');
-  await press(page, /^Memory/);
-  await press(page, 'people');
-  await page.getByText('Ann:').click();
-  await page.keyboard.press('End');
+  await page.keyboard.type(', and kind, ');
+  await expect.poll(text).toContain('and kind');
+  const add = async (line: string) => {
+    appendFileSync(file, `\n${line}\n`);
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await expect(page.getByText(line)).toBeVisible();
+  };
+  // Also while a word is composed, as in Japanese.
   const inputMethod = await page.context().newCDPSession(page);
   const compose = (word: string) =>
     inputMethod.send('Input.imeSetComposition', { text: word, selectionStart: 1, selectionEnd: 1 });
-  appendFileSync(file, '\nCy: knows SAP\n');
   await compose('に');
-  await expect.poll(text).toBe('Ann:に\n\nBo: late\n\nCy: knows SAP\n');
+  await expect.poll(text).toContain('に');
+  await add('Cy: knows SAP');
   await compose('にほん');
   await inputMethod.send('Input.insertText', { text: '日本' });
-  await page.keyboard.type('!');
-  await expect.poll(text).toBe('Ann:日本!\n\nBo: late\n\nCy: knows SAP\n');
+  await expect.poll(text).toBe('Ann: calm, and kind, 日本\n\nBo: late\n\nCy: knows SAP\n');
+
+  await page.getByText('Bo: late').click({ clickCount: 3 });
+  await page.keyboard.press('Backspace');
+  await expect.poll(text).not.toContain('Bo');
+  await add('Di: on leave');
+  await page.keyboard.press('Control+z');
+  const all = 'Ann: calm, and kind, 日本\n\nBo: late\n\nCy: knows SAP\n\nDi: on leave\n';
+  await expect.poll(text).toBe(all);
+
+  appendFileSync(file, '\nEd: new\n');
+  await page.getByText('Di: on leave').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' until May');
+  await expect(page.getByText('This memory was changed elsewhere')).toBeVisible();
+  expect(text()).toBe(`${all}\nEd: new\n`);
+  await page.keyboard.type(', or June');
+  await press(page, 'Save mine');
+  await expect.poll(text).toBe(all.replace('leave', 'leave until May, or June'));
 });
 
 test('what was typed into a memory that has changed meanwhile is one of its own after the application has ended', async ({

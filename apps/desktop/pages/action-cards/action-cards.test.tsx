@@ -203,38 +203,25 @@ test('what is typed in a card is saved while the user types on, and when the car
   expect(runs().slice(2)).toMatchObject([saved('Mine too')]);
 });
 
-test('what is typed while the agent revises the text goes on in the revision, which has to be read before it is sent', async () => {
-  const drafted = card('one', { params: { message: 'For 400 euros. Ada' } });
-  const revised = {
-    ...drafted,
-    params: { message: 'Dear Bo, for 500 euros. Yours, Ada' },
-    latestEventCreatedAt: new Date(2000),
-  };
-  const { runs, release } = showTray(drafted);
+test('what is typed in a card while the agent revises it stands, and the rest is shown as revised', async () => {
+  const params = { message: 'For 400 euros.', bcc: 'di@example.com' };
+  const destination = { mode: 'new_thread', to: 'bo@example.com', subject: 'Offer' };
+  const mail = card('', { kind: 'gmail_send', params: { ...params, destination } });
+  const { runs } = showTray(mail);
   shortcut();
-  const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
-  type('For 400 euros a day. Ada');
+  fireEvent.change(screen.getByLabelText('Subject'), { target: { value: 'Our offer' } });
+  const revised = { ...mail.params, message: 'For 500 euros.', bcc: 'ed@example.com' };
+  list({
+    ...mail,
+    params: { ...revised, destination: { ...destination, subject: 'Your trip' } },
+    latestEventCreatedAt: new Date(2000),
+  });
   await act(settle);
-  type('For 400 euros a day, net. Ada');
-  const field = screen.getByRole<HTMLTextAreaElement>('textbox');
-  field.setSelectionRange(24, 24);
-  list(structuredClone(revised));
-  await act(settle);
-  // At once, and not a second after the last time: until then, the old text could be sent.
-  expect(runs()).toHaveLength(2);
-  now += 1000;
-  await act(() => release(ok({ revised })));
-  await act(() => release(ok({ revised })));
-  const both = 'Dear Bo, for 500 euros a day, net. Yours, Ada';
-  expect(field.value).toBe(both);
-  expect(both.slice(0, field.selectionStart)).toMatch(/ net$/);
-  fireEvent.click(button('Send'));
-  await act(settle);
-  expect(runs()).toMatchObject([
-    { typed: { message: 'For 400 euros a day. Ada' }, over: drafted.params },
-    { typed: { message: 'For 400 euros a day, net. Ada' }, over: drafted.params },
-    { action: 'saveTyped', typed: { message: both }, over: revised.params },
-  ]);
+  expect(screen.getByLabelText('Subject')).toHaveProperty('value', 'Our offer');
+  expect(screen.getByLabelText('Bcc')).toHaveProperty('value', 'ed@example.com');
+  expect(await screen.findByText('For 500 euros.')).toBeTruthy();
+  const typed = { destination: { ...destination, subject: 'Our offer' } };
+  expect(runs()).toEqual([expect.objectContaining({ action: 'saveTyped', typed })]);
 });
 
 test('a card is dismissed with the last words that were typed in it, which the agent can bring back', async () => {
@@ -480,22 +467,10 @@ test('a press that the agent has just forestalled with a revision sends nothing'
   await act(settle);
   expect(runs()).toEqual([]);
 
-  // A word that is being composed has the next revision wait until it is finished.
-  document.execCommand = () => true;
-  fireEvent.compositionStart(screen.getByRole('textbox'));
-  const again = { ...drafted, params: { ...drafted.params, message: 'Revised again' } };
-  list(again);
-  now += 1000;
-  expect(screen.getByDisplayValue('Revised')).toBeTruthy();
-  fireEvent.compositionEnd(screen.getByDisplayValue('Revised'));
-  fireEvent.click(button('Send'));
-  await act(settle);
-  expect(runs()).toEqual([]);
-
   // The user's own edit, and a list that brings nothing new, hold up nothing.
   now += 1000;
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Reworded' } });
-  list({ ...again, params: { ...again.params } });
+  list({ ...revised, params: { ...revised.params } });
   fireEvent.click(button('Send'));
   await waitFor(() => expect(runs()).toMatchObject([{ params: { message: 'Reworded' } }]));
 });

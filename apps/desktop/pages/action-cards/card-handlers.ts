@@ -8,7 +8,6 @@ import { useMemo } from 'react';
 import { getUserErrorMessage } from '../bridge-client/errors';
 import { markdownToHtml } from '../rich-content/markdown/copied-text';
 import { routedSessionId, useLocation } from '../routes/navigation';
-import { useDataStore } from '../stores/data/data-state';
 import { mutateResource } from '../stores/data/data-store';
 import { sessionStore } from '../stores/session/session-store';
 import { rendererErrorReporter } from '../telemetry/error-reporter';
@@ -31,7 +30,7 @@ export interface ActionCardHandlers {
   onChangeAccount(card: ActionCard, accountSlug: string): Promise<boolean>;
   onCommitAttachment(card: ActionCard, op: 'add' | 'remove', ref: AttachmentRef): Promise<boolean>;
   /** Its failures are not shown: the text is still in the card, and saved with the next change or the send. */
-  onSaveTyped(card: ActionCard, typed: CardParams, over: CardParams): Promise<ActionCard | undefined>;
+  onSaveTyped(card: ActionCard, typed: CardParams): Promise<ActionCard | undefined>;
   onDismiss(card: ActionCard): Promise<void>;
 }
 
@@ -78,14 +77,6 @@ export function showFailedSend(
     ...UNTIL_CLOSED,
   });
   if (sessionId && sessionId !== routedSessionId(useLocation.getState())) sessionStore.markUnread(sessionId);
-}
-
-/** In the list too, so that the whole card changes at once, and a press on "Send" waits until that has been read. */
-function showRevised(card: ActionCard): void {
-  cardDrafts.retype(card);
-  useDataStore.setState(({ actionCards }) => ({
-    actionCards: actionCards.map((listed) => (listed.id === card.id ? card : listed)),
-  }));
 }
 
 export function isSendStarted(cardId: string): boolean {
@@ -141,10 +132,9 @@ function createActionCardHandlers(workspaceId: string): ActionCardHandlers {
       return Boolean(await runCardCommand(command, 'Could not save attachment', kind));
     },
 
-    async onSaveTyped({ id, kind }, typed, over) {
-      const command = { action: 'saveTyped', id, workspaceId, typed, over } as const;
+    async onSaveTyped({ id, kind }, typed) {
+      const command = { action: 'saveTyped', id, workspaceId, typed } as const;
       const saved = await runCardCommand(command, '', kind, () => {});
-      if (saved && 'revised' in saved) showRevised(saved.revised);
       return saved && 'params' in saved ? saved : undefined;
     },
 
@@ -184,7 +174,7 @@ export function bindCardHandlers(
     card,
     onChangeAccount: (accountSlug) => handlers.onChangeAccount(card, accountSlug),
     onCommitAttachment: (op, ref) => handlers.onCommitAttachment(card, op, ref),
-    onSaveTyped: (typed, over) => handlers.onSaveTyped(card, typed, over),
+    onSaveTyped: (typed) => handlers.onSaveTyped(card, typed),
     onDismiss: () => void handlers.onDismiss(card),
   };
 }

@@ -1,11 +1,7 @@
 import type { AccountSlug, ActionCard } from '@ostral/action-cards-core/action-card';
 import { type AttachmentRef, attachmentsOf } from '@ostral/action-cards-core/params/attachments';
-import { emailDestinationView } from '@ostral/action-cards-core/params/email-destination';
 import { OPEN_STATUSES } from '@ostral/action-cards-core/status';
-import { textOf } from '@ostral/core/json/loose-values';
 import { create } from 'zustand';
-import { retypeLine, retypeText } from '../markdown-editor/retype-text';
-import { retypeRecipients } from './retype-recipients';
 
 const DRAFT_FIELDS = ['to', 'cc', 'bcc', 'subject', 'message'] as const;
 export type DraftField = (typeof DRAFT_FIELDS)[number];
@@ -19,8 +15,8 @@ export interface AccountSwitch {
 
 interface ActionCardDraft {
   fields: Partial<Record<DraftField, string>>;
-  /** The card that each text of `fields` was typed in, or that has taken it over since. */
-  basis: Partial<Record<DraftField, { card: ActionCard; isSaved: boolean }>>;
+  /** The card that has taken over each text of `fields`, unless the user has typed on since. */
+  saved: Partial<Record<DraftField, ActionCard>>;
   /** Which of the places that show the card the latest text was typed in. */
   typedIn?: string;
   toggles: Partial<Record<DraftToggle, boolean>>;
@@ -35,7 +31,7 @@ interface ActionCardDraft {
 
 const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   fields: {},
-  basis: {},
+  saved: {},
   toggles: {},
   accountSwitch: null,
   pendingSend: false,
@@ -43,14 +39,6 @@ const EMPTY_ACTION_CARD_DRAFT: ActionCardDraft = Object.freeze({
   attachments: null,
   uploadingCount: 0,
 });
-
-const RETYPE: Record<DraftField, (before: string, typed: string, revised: string) => string> = {
-  to: retypeRecipients,
-  cc: retypeRecipients,
-  bcc: retypeRecipients,
-  subject: retypeLine,
-  message: retypeText,
-};
 
 /** The unsent work on each card, by its id, so that every screen shows the same edits. */
 const useActionCardDraftStore = create<{ cards: ReadonlyMap<string, ActionCardDraft> }>(() => ({
@@ -73,7 +61,7 @@ export function effectiveAttachments(draft: ActionCardDraft, card: ActionCard): 
   return draft.attachments ?? storedAttachments(card);
 }
 
-function isEmpty({ fields, basis: _, typedIn: __, toggles, ...state }: ActionCardDraft): boolean {
+function isEmpty({ fields, saved: _, typedIn: __, toggles, ...state }: ActionCardDraft): boolean {
   return Object.keys({ ...fields, ...toggles }).length === 0 && !Object.values(state).some(Boolean);
 }
 
@@ -95,47 +83,30 @@ export function paramOf(name: string): string {
   return name === 'to' || name === 'subject' ? 'destination' : name;
 }
 
-function storedText({ params }: ActionCard, name: DraftField): string {
-  if (name === 'to' || name === 'subject') return emailDestinationView(params.destination)[name];
-  return textOf(params[name]);
-}
-
 const says = ({ params }: ActionCard, name: DraftField) => JSON.stringify(params[paramOf(name)]);
 
 function without<Value>(record: Partial<Record<DraftField, Value>>, names: readonly string[]) {
   return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
 }
 
-export function unsavedFields({ basis }: ActionCardDraft): DraftField[] {
-  return DRAFT_FIELDS.filter((name) => basis[name]?.isSaved === false);
+export function unsavedFields({ fields, saved }: ActionCardDraft): DraftField[] {
+  return DRAFT_FIELDS.filter((name) => fields[name] !== undefined && !saved[name]);
 }
 
-/** The fields with the user's words in which the card says something else since: somebody has changed it. */
-function revisedFields({ basis }: ActionCardDraft, card: ActionCard, isSaved: boolean): DraftField[] {
-  return DRAFT_FIELDS.filter((name) => {
-    const last = basis[name];
+/** What a card has taken over gives way once somebody else has changed it there. What is being typed stands. */
+function forgetReplacedTexts(card: ActionCard): void {
+  const { saved } = getCardDraft(card.id);
+  const replaced = DRAFT_FIELDS.filter((name) => {
+    const last = saved[name];
     // A list that was asked for before the save can arrive after it.
     return (
-      last?.isSaved === isSaved &&
-      card.latestEventCreatedAt >= last.card.latestEventCreatedAt &&
-      says(card, name) !== says(last.card, name)
+      last && card.latestEventCreatedAt >= last.latestEventCreatedAt && says(card, name) !== says(last, name)
     );
   });
-}
-
-/** Words that the card has not taken over yet stand in the way of a revision, until they have met it. */
-export function hidesRevision(draft: ActionCardDraft, card: ActionCard): boolean {
-  return revisedFields(draft, card, false).length > 0;
-}
-
-/** Those that it has taken over give way. */
-function forgetReplacedTexts(card: ActionCard): void {
-  const draft = getCardDraft(card.id);
-  const replaced = revisedFields(draft, card, true);
   if (replaced.length > 0)
-    update(card.id, ({ fields, basis }) => ({
+    update(card.id, ({ fields, saved }) => ({
       fields: without(fields, replaced),
-      basis: without(basis, replaced),
+      saved: without(saved, replaced),
     }));
 }
 
@@ -148,36 +119,18 @@ function reconcileCard(card: ActionCard): void {
 
 export const cardDrafts = {
   /** A field that is left reports its text again, which is no change. */
-  setField: (card: ActionCard, name: DraftField, text: string, typedIn?: string) =>
-    update(card.id, ({ fields, basis }) =>
+  setField: (cardId: string, name: DraftField, text: string, typedIn?: string) =>
+    update(cardId, ({ fields, saved }) =>
       fields[name] === text
         ? {}
-        : {
-            fields: { ...fields, [name]: text },
-            basis: { ...basis, [name]: { card: basis[name]?.card ?? card, isSaved: false } },
-            typedIn,
-          },
+        : { fields: { ...fields, [name]: text }, saved: without(saved, [name]), typedIn },
     ),
   /** `card` has taken over these fields of `texts`. The user may have typed on since. */
   setSaved: (card: ActionCard, names: DraftField[], texts: ActionCardDraft['fields']) =>
-    update(card.id, ({ fields, basis }) => {
-      const saved = names.map((name) => [name, { card, isSaved: texts[name] === fields[name] }]);
-      return { basis: { ...basis, ...Object.fromEntries(saved) } };
+    update(card.id, ({ fields, saved }) => {
+      const same = names.filter((name) => texts[name] === fields[name]);
+      return { saved: { ...saved, ...Object.fromEntries(same.map((name) => [name, card])) } };
     }),
-  /** `card` was revised before the user's unsaved words had reached it, so they go on in what it says now. */
-  retype(card: ActionCard): void {
-    const draft = getCardDraft(card.id);
-    for (const name of unsavedFields(draft)) {
-      const over = draft.basis[name]?.card ?? card;
-      if (says(over, name) === says(card, name)) continue;
-      const text = RETYPE[name](storedText(over, name), draft.fields[name] ?? '', storedText(card, name));
-      update(card.id, ({ fields, basis }) => ({
-        fields: { ...fields, [name]: text },
-        basis: { ...basis, [name]: { card, isSaved: false } },
-        typedIn: undefined,
-      }));
-    }
-  },
   setToggle: (cardId: string, name: DraftToggle, isOn: boolean) =>
     update(cardId, ({ toggles }) => ({ toggles: { ...toggles, [name]: isOn } })),
   setAccountSwitch: (cardId: string, accountSwitch: AccountSwitch | null) =>

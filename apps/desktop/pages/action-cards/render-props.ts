@@ -14,7 +14,7 @@ export interface ActionCardRenderProps {
   onChangeAccount: (accountSlug: string) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
   /** `typed` holds what the stored card lacks, and `over` what stood there. Answers the card that has it, if any does. */
-  onSaveTyped: (typed: CardParams, over: CardParams) => Promise<ActionCard | undefined>;
+  onSaveTyped: (typed: CardParams) => Promise<ActionCard | undefined>;
   onDismiss: () => void;
   minimized: boolean;
   onToggleMinimize: () => void;

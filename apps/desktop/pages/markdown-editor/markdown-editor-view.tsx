@@ -1,21 +1,12 @@
 import { EditorContent, useEditor } from '@tiptap/react';
-import {
-  type KeyboardEvent,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
-import { heldRevision } from '../ui/double-press';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ownsEscape } from '../ui/owns-escape';
 import { useLatest } from '../ui/use-latest';
 import { readDocument } from './document-tree';
 import { createEditorExtensions } from './editor-extensions';
 import { LinkTargets } from './link-targets';
 import { MarkdownExporter } from './markdown-exporter';
-import { type Outdated, outdate, takeOverText } from './take-over-text';
+import { takeOverText } from './take-over-text';
 
 export interface MarkdownEditorProps {
   /** Read once for each version. */
@@ -44,8 +35,6 @@ export function MarkdownEditorView({
   const [first] = useState({ version, text: content });
   const [written, setWritten] = useState(first);
   if (written.version !== version) setWritten({ version, text: content });
-  /** What is shown while another text waits until the user has finished the word that they compose, as in Japanese. */
-  const outdated = useRef<Outdated>(undefined);
   const exporter = useMemo(() => new MarkdownExporter(written.text), [written]);
   const [options] = useState(() => ({
     extensions: createEditorExtensions(placeholder),
@@ -66,13 +55,7 @@ export function MarkdownEditorView({
   }));
   const editor = useEditor({
     ...options,
-    onTransaction({ transaction, appendedTransactions }) {
-      for (const { mapping } of [transaction, ...appendedTransactions])
-        outdated.current?.mapping.appendMapping(mapping);
-    },
-    onUpdate: ({ editor }) => {
-      if (!outdated.current) onChange?.(exporter.export(editor));
-    },
+    onUpdate: ({ editor }) => onChange?.(exporter.export(editor)),
   });
   const end = useRef<HTMLSpanElement>(null);
 
@@ -80,24 +63,12 @@ export function MarkdownEditorView({
   useEffect(() => {
     if (!editor.isDestroyed) reportShown.current?.();
   }, [editor, reportShown]);
-  const showWritten = useCallback(() => {
-    takeOverText(editor, written.text, outdated.current);
-    outdated.current = undefined;
-    reportShown.current?.();
-  }, [editor, written, reportShown]);
   useLayoutEffect(() => {
     // An editor that a busy machine shows too late has been given up, and another one follows.
     if (written === first || editor.isDestroyed) return;
-    if (editor.view.composing) outdated.current ??= outdate(editor.state.doc);
-    else showWritten();
-  }, [editor, first, written, showWritten]);
-
-  function finishWord(): void {
-    if (!outdated.current) return;
-    showWritten();
-    heldRevision.shownAt = performance.now();
-    onChange?.(exporter.export(editor));
-  }
+    takeOverText(editor, written.text);
+    reportShown.current?.();
+  }, [editor, first, written, reportShown]);
 
   /** The tables and code blocks inside are tab stops of their own, so the focus is put behind them. */
   function leaveByKey({ key, shiftKey, nativeEvent, defaultPrevented }: KeyboardEvent): void {
@@ -107,15 +78,7 @@ export function MarkdownEditorView({
 
   return (
     <>
-      <EditorContent
-        {...ownsEscape}
-        onKeyDown={leaveByKey}
-        editor={editor}
-        className={className}
-        onCompositionEnd={finishWord}
-        // Not every click that ends a word is announced as its end.
-        onMouseDownCapture={finishWord}
-      />
+      <EditorContent {...ownsEscape} onKeyDown={leaveByKey} editor={editor} className={className} />
       <span ref={end} tabIndex={-1} className="absolute outline-none" />
       {showsLinkTargets && <LinkTargets editor={editor} />}
     </>

@@ -17,13 +17,18 @@ function setUp() {
   return { draft, read, write, stateAfter };
 }
 
-test('a burst of edits is written once', async () => {
+test('a burst of edits is written once, and a long one while the user types on', async () => {
   const { draft, write, stateAfter } = setUp();
   draft.edit('a');
   expect(await stateAfter(400)).toBe('unsaved');
   draft.edit('ab');
+  expect(await stateAfter(100)).toBe('saved');
+  draft.edit('abc');
   expect([await stateAfter(500), await stateAfter(2000)]).toEqual(['saved', 'idle']);
-  expect(write.mock.calls).toEqual([['ab', undefined]]);
+  expect(write.mock.calls).toEqual([
+    ['ab', undefined],
+    ['abc', 'ab'],
+  ]);
 });
 
 test('text that cannot be saved is reported and kept, and holds back a rename', async () => {
@@ -85,36 +90,6 @@ test('a pending edit does not bring a deleted memory back', async () => {
   expect(write).not.toHaveBeenCalled();
 });
 
-test('a row that the agent adds meanwhile and one that the user changes are both kept', async () => {
-  const { draft, read, write, stateAfter } = setUp();
-  read.mockResolvedValue('| Name | Wants |\n|---|---|\n| Anna | 74 k |\n');
-  await draft.open();
-  draft.edit('| Name | Wants |\n| --- | --- |\n| Anna | 72 k |');
-  const theirs = '| Name | Wants |\n|---|---|\n| Anna | 74 k |\n| Tom | 81 k |\n';
-  read.mockResolvedValue(theirs);
-  write.mockRejectedValueOnce(new MemoryConflict());
-  expect(await stateAfter(500)).toBe('saved');
-  const both = '| Name | Wants |\n| --- | --- |\n| Anna | 72 k |\n| Tom | 81 k |\n';
-  expect(write).toHaveBeenLastCalledWith(both, theirs);
-  expect(draft.opened.getState().text).toBe(both);
-});
-
-test('a line that was stored though the answer got lost is not there twice once the user has typed on', async () => {
-  const { draft, read, write, stateAfter } = setUp();
-  await draft.open();
-  write.mockRejectedValueOnce(new Error('offline'));
-  draft.edit('stored\nBo: la');
-  expect(await stateAfter(500)).toBe('error');
-  write.mockRejectedValueOnce(new Error('offline'));
-  draft.edit('stored\nBo: lat');
-  expect(await stateAfter(500)).toBe('error');
-  read.mockResolvedValue('stored\nBo: la');
-  write.mockRejectedValueOnce(new MemoryConflict());
-  draft.edit('stored\nBo: late');
-  expect(await stateAfter(500)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('stored\nBo: late', 'stored\nBo: la');
-});
-
 test('a change made elsewhere replaces the editor, but never what was typed in it', async () => {
   const { draft, read, write, stateAfter } = setUp();
   const toast = vi.spyOn(appToast, 'error');
@@ -132,24 +107,8 @@ test('a change made elsewhere replaces the editor, but never what was typed in i
   expect(write).toHaveBeenLastCalledWith('theirs, mine', 'theirs');
   expect(draft.opened.getState().version).toBe(2);
 
-  // The agent goes on while the notice waits.
-  read.mockResolvedValue('Also theirs\n\nBen: new\n');
   const { action } = toast.mock.lastCall?.[1] ?? {};
   (action as Action).onClick(new MouseEvent('click') as never);
   expect(await stateAfter(0)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('theirs, mine\n\nBen: new\n', 'Also theirs\n\nBen: new\n');
-});
-
-test('a memory that was deleted meanwhile comes back with what was typed in it', async () => {
-  const { draft, read, write, stateAfter } = setUp();
-  const toast = vi.spyOn(appToast, 'error');
-  await draft.open();
-  read.mockRejectedValue(new Error('gone'));
-  write.mockRejectedValueOnce(new MemoryConflict());
-  draft.edit('mine');
-  expect(await stateAfter(500)).toBe('error');
-  const { action } = toast.mock.lastCall?.[1] ?? {};
-  (action as Action).onClick(new MouseEvent('click') as never);
-  expect(await stateAfter(0)).toBe('saved');
-  expect(write).toHaveBeenLastCalledWith('mine', undefined);
+  expect(write).toHaveBeenLastCalledWith('theirs, mine', undefined);
 });

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand';
 import { getUserErrorMessage } from '../bridge-client/errors';
-import { keepTyped, mergeTexts } from '../markdown-editor/retype-text';
 import { appToast, UNTIL_CLOSED } from '../ui/app-toast';
 
 const SAVE_DELAY_MS = 500;
@@ -33,8 +32,6 @@ export class MemoryDraft {
   /** The stored text as last seen. */
   #known: string | undefined;
   #unsaved: string | null = null;
-  /** What writes have failed with since the last that succeeded. Each may be stored all the same. */
-  readonly #tried = new Set<string>();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Requests run one at a time, so that an older write never lands after a newer one. */
   #queue: Promise<unknown> = Promise.resolve();
@@ -57,8 +54,10 @@ export class MemoryDraft {
     this.#follow().catch(() => undefined);
   }
 
+  /** Saved while the user types on, so that an agent reads it before it changes the text. */
   edit(text: string): void {
     this.#unsaved = text;
+    if (this.saveState.getState() === 'unsaved') return;
     this.#enter('unsaved');
     this.#timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
@@ -110,28 +109,12 @@ export class MemoryDraft {
     try {
       this.#known = await this.#stored.write(text, this.#known);
     } catch (error) {
-      if (error instanceof MemoryConflict && (await this.#takeOver())) return this.#save();
-      this.#tried.add(text);
       this.saveState.setState('error');
       throw error;
     }
-    this.#tried.clear();
     if (this.#unsaved !== text) return;
     this.#settle('saved');
     this.#timer = setTimeout(() => this.#enter('idle'), SAVED_SHOWN_MS);
-  }
-
-  /** Adds to the unsaved text what was changed elsewhere, unless the user has to agree that it replaces some of that. */
-  async #takeOver(isAgreed = false) {
-    const stored = await this.#stored.read().catch(() => undefined);
-    if (stored === undefined || stored === this.#known) return false;
-    if (this.#known === undefined || this.#unsaved === null) return false;
-    const before = this.#tried.has(stored) ? stored : this.#known;
-    const { text, clash } = mergeTexts(before, this.#unsaved, stored, keepTyped);
-    if (clash && !isAgreed) return false;
-    this.#known = stored;
-    this.#unsaved = this.#show(text);
-    return true;
   }
 
   #reportFailure(error: unknown): void {
@@ -149,20 +132,17 @@ export class MemoryDraft {
     });
   }
 
-  /** Either text may hold what the user needs of the same lines, so only they can choose. */
+  /** Either text may hold what the user needs, so only they can choose. */
   #reportConflict(): void {
     appToast.error('This memory was changed elsewhere', {
       id: this.#key,
       description:
-        'What you typed is not saved yet. Saving it replaces what was changed in the same lines. If you close the window first, it becomes a memory of its own.',
+        'What you typed is not saved yet. Saving it replaces what was changed. If you close the window first, it becomes a memory of its own.',
       ...UNTIL_CLOSED,
       action: {
         label: 'Save mine',
         onClick: () => {
-          void this.#enqueue(async () => {
-            // It may be gone, and comes back so.
-            if (!(await this.#takeOver(true))) this.#known = undefined;
-          });
+          this.#known = undefined;
           void this.flush();
         },
       },

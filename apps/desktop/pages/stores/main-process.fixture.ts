@@ -21,6 +21,7 @@ export function installMainProcess(answers: Record<string, Answer> = {}, members
   installBridge({
     onResourceInvalidated: unsubscribed,
     onIntegrationConnectResolved: unsubscribed,
+    onSessionEvent: unsubscribed,
     async ipc(request) {
       const name = request.type === 'rpc' ? request.method : `${request.resource}.${request.op}`;
       const params = isRecord(request.params) ? request.params : {};

@@ -1,8 +1,5 @@
 const DOUBLE_PRESS_MS = 700;
 
-/** When a field last showed a revision that had waited for a word to be composed there, as in Japanese. */
-export const heldRevision = { shownAt: Number.NEGATIVE_INFINITY };
-
 /**
  * A press so soon after a card or a request was opened, revised or sent is no approval of what is shown now: nobody can
  * have read it. A press that a busy page handles late counts from the event's own time, which is `pressedAt`.

@@ -17,8 +17,8 @@ export type ActionCardCommand = { workspaceId: string; id: string } & (
   | { action: 'dismiss' }
   | { action: 'cancelAwaitedReply' }
   | { action: 'edit'; field: string; value: unknown }
-  /** What the user has typed in the card, by field, and what stood there before. */
-  | { action: 'saveTyped'; typed: CardParams; over: CardParams }
+  /** What the user has typed in the card, by field. */
+  | { action: 'saveTyped'; typed: CardParams }
   | { action: 'commitAttachment'; op: 'add' | 'remove'; ref: AttachmentRef }
 );
 
@@ -27,14 +27,11 @@ export type SendOutcome =
   | { outcome: 'executed' /** It went out, but the card list cannot say so yet. */; isUnrecorded?: true }
   | { outcome: 'failed'; sendError: SendError };
 
-/** The changed card, or the one that says something else by now than what the user has typed over. */
-export type SavedTyping = ActionCard | { revised: ActionCard };
-
 export interface ActionCardsResource {
   /** The cards that are neither sent nor dismissed. */
   list: { params: { workspaceId: string }; result: ActionCard[] };
   /** "send" answers its outcome, "cancelAwaitedReply" whether there was a watch, and the rest the changed card. */
-  run: { params: ActionCardCommand; result: SendOutcome | { canceled: boolean } | SavedTyping };
+  run: { params: ActionCardCommand; result: SendOutcome | { canceled: boolean } | ActionCard };
 }
 
 export interface AwaitedRepliesResource {

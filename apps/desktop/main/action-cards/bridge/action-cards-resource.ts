@@ -30,7 +30,7 @@ const runParamsSchema = z.discriminatedUnion('action', [
     field: z.string().min(1),
     value: z.unknown(),
   }),
-  command.extend({ action: z.literal('saveTyped'), typed: cardParams, over: cardParams }),
+  command.extend({ action: z.literal('saveTyped'), typed: cardParams }),
   command.extend({
     action: z.literal('commitAttachment'),
     op: z.enum(['add', 'remove']),
@@ -112,7 +112,7 @@ export function createActionCardsResource({
         );
       case 'saveTyped':
         return valueOrRefusal(
-          await service.saveTyped(id, workspaceId, request.typed, request.over),
+          await service.saveTyped(id, workspaceId, request.typed),
           'Failed to save what was typed in the action card',
         );
       case 'edit': {

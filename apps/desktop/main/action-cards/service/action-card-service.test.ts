@@ -516,7 +516,7 @@ test('the agent changes or withdraws what the user has put on a card only after 
   await cards.connect('gmail', SENDS, TWO_ACCOUNTS);
   const card = await cards.draft('gmail_send', NEW_MAIL, { accountSlug: 'gmail' });
   await cards.run(card, { action: 'edit', field: 'accountSlug', value: 'gmail-2' });
-  await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' }, over: NEW_MAIL });
+  await cards.run(card, { action: 'saveTyped', typed: { message: 'For 700 euros' } });
   const path = newFile();
   await attach(cards, card, path);
 
@@ -539,12 +539,7 @@ test('the agent changes or withdraws what the user has put on a card only after 
 
   const seen = markOf(refused);
   expect(await revise({ params: { message: '700 euros' }, seen })).toMatchObject({ ok: true });
-  await service.saveTyped(
-    card.id,
-    cards.workspaceId,
-    { message: '700 euros, Ada' },
-    { message: '700 euros' },
-  );
+  await service.saveTyped(card.id, cards.workspaceId, { message: '700 euros, Ada' });
   const kept = await withdraw(seen);
   expect(kept).toMatchObject(refusal({ message: '700 euros, Ada' }));
   expect(await withdraw(markOf(kept))).toMatchObject({ value: { status: 'dismissed' } });
@@ -555,7 +550,7 @@ test('the agent can revise a mail from which the user has just taken the recipie
   await cards.connect('gmail');
   const card = await cards.draft('gmail_send', NEW_MAIL);
   const destination = { ...NEW_MAIL.destination, to: '' };
-  await cards.run(card, { action: 'saveTyped', typed: { destination }, over: card.params });
+  await cards.run(card, { action: 'saveTyped', typed: { destination } });
   expect(await cards.revise(card, { params: { message: 'At one?' } })).toMatchObject({ ok: true });
   expect(await cards.reread(card)).toMatchObject({ params: { destination, message: 'At one?' } });
   expect(await cards.revise(card, { params: { cc: 7 } })).toMatchObject({
@@ -563,21 +558,18 @@ test('the agent can revise a mail from which the user has just taken the recipie
   });
 });
 
-test('a key that meets a revision of the agent does not undo it', async () => {
+test('what the user types stands over a revision that comes at that moment, and the agent is told what the card says', async () => {
   const cards = await startActionCards();
   await cards.connect('gmail');
   const card = await cards.draft('gmail_send', NEW_MAIL);
-  await cards.revise(card, { params: { message: 'At one?' } });
-  const type = (message: string, over: string) =>
-    cards.run(card, { action: 'saveTyped', typed: { message }, over: { message: over } });
-  expect(await type('Noon? A', 'Noon?')).toMatchObject({
-    data: { revised: { params: { message: 'At one?' } } },
+  await cards.revise(card, { params: { message: 'At one?', bcc: 'di@example.com' } });
+  await cards.run(card, { action: 'saveTyped', typed: { message: 'Noon? Ada' } });
+  expect(await cards.reread(card)).toMatchObject({
+    params: { message: 'Noon? Ada', bcc: 'di@example.com' },
   });
-  expect(cards.service.listUserChanges()).toEqual([]);
-  // The second is on its way before the first is answered.
-  await type('At one? A', 'At one?');
-  await type('At one? Ada', 'At one?');
-  expect(await cards.reread(card)).toMatchObject({ params: { message: 'At one? Ada' } });
+  expect(await cards.revise(card, { params: { message: 'At one?' } })).toMatchObject({
+    error: { kind: 'changed_by_user', says: { message: 'Noon? Ada' } },
+  });
 });
 
 describe('a parked card', () => {

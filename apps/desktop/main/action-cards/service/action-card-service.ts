@@ -253,8 +253,8 @@ export class ActionCardService {
     return editCard(this.context, { id, workspaceId }, change);
   }
 
-  saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams, over: CardParams) {
-    return saveTyped(this.context, { id, workspaceId }, typed, over);
+  saveTyped(id: ActionCardId, workspaceId: WorkspaceId, typed: CardParams): Promise<EditedCard> {
+    return saveTyped(this.context, { id, workspaceId }, typed);
   }
 
   updateParams(id: ActionCardId, workspaceId: WorkspaceId, revision: AgentRevision): Promise<EditedCard> {

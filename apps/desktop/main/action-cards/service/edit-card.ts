@@ -12,7 +12,6 @@ import { applyRevision, applyRouting, applyUserEdit } from '@ostral/action-cards
 import { recipientAddresses } from '@ostral/action-cards-core/recipients';
 import { err, ok, type Result } from '@ostral/action-cards-core/result';
 import { isEditable } from '@ostral/action-cards-core/status';
-import type { SavedTyping } from '@ostral/contract/resources/action-cards';
 import { isRecord } from '@ostral/core/json/is-record';
 import { textOf } from '@ostral/core/json/loose-values';
 import { z } from 'zod';
@@ -163,12 +162,12 @@ class CardEdit {
   }
 }
 
-function withEdit<Answer = ActionCard>(
+function withEdit(
   context: ServiceContext,
   ref: CardRef,
-  apply: (edit: CardEdit) => Promise<Result<Answer, ActionCardEditError>>,
-): Promise<Result<Answer, ActionCardEditError>> {
-  return context.paramsWrites.run(ref.id, async (): Promise<Result<Answer, ActionCardEditError>> => {
+  apply: (edit: CardEdit) => Promise<EditedCard>,
+): Promise<EditedCard> {
+  return context.paramsWrites.run(ref.id, async (): Promise<EditedCard> => {
     const found = await context.backend.findOpen(ref);
     if (!found.ok) return err({ kind: found.error });
     const integration = context.integrations.get(found.value.kind);
@@ -190,21 +189,12 @@ export function editCard(context: ServiceContext, ref: CardRef, change: ParamCha
 }
 
 /**
- * Keeps the user's unsent text beyond the page. The rest of the card stays as it is stored. The agent's words give way only
- * to what was typed in them, so `over` holds what the user saw there.
+ * Keeps the user's unsent text beyond the page, also over a revision that they have not seen yet: the agent is told what the
+ * card says. The rest of the card stays as it is stored.
  */
-export function saveTyped(
-  context: ServiceContext,
-  ref: CardRef,
-  typed: CardParams,
-  over: CardParams,
-): Promise<Result<SavedTyping, ActionCardEditError>> {
-  return withEdit<SavedTyping>(context, ref, async (edit) => {
-    const { params } = edit.card;
-    const own = context.userChanges.fieldsOf(ref.id);
-    const isUnseen = (key: string) => !own.includes(key) && !isSameText(over[key], params[key]);
-    if (Object.keys(typed).some(isUnseen)) return ok({ revised: edit.card });
-    edit.type({ ...params, ...typed });
+export function saveTyped(context: ServiceContext, ref: CardRef, typed: CardParams): Promise<EditedCard> {
+  return withEdit(context, ref, (edit) => {
+    edit.type({ ...edit.card.params, ...typed });
     return edit.write('saveTyped');
   });
 }

@@ -256,7 +256,7 @@ test('a mail that is redirected leaves the copies of its old thread behind, and 
   const left = (cc: string) => expect.stringContaining(JSON.stringify({ cc }));
   expect(JSON.parse(await redirect(NEW_MAIL.destination)).note).toEqual(left('cy@example.com'));
   // The user's own are named before they go.
-  await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' }, over: {} });
+  await cards.run(card, { action: 'saveTyped', typed: { cc: 'di@example.com' } });
   const refusal = await redirect(REPLY.destination);
   expect(refusal).toEqual(left('di@example.com'));
   expect((await cards.reread(card))?.params).toMatchObject({
@@ -356,7 +356,7 @@ test('a chat is found by what its drafts say now, also once they are dismissed a
   if (!created.ok) throw new Error(created.error.kind);
   const card = created.value;
   expect(await search('eve@')).toMatchObject([{ sessionId }]);
-  await service.saveTyped(card.id, workspaceId, { message: 'Will it stop at Lokeren?' }, card.params);
+  await service.saveTyped(card.id, workspaceId, { message: 'Will it stop at Lokeren?' });
   await service.dismiss(card.id, workspaceId);
 
   for (const restart of [() => {}, app.restart]) {
@@ -422,7 +422,7 @@ test.each([
     await service.create({ workspaceId, sessionId, kind: 'gmail_send', agentParams: NEW_MAIL });
   const drafts = await service.list({ workspaceId });
   for (const { id, sessionId } of drafts.ok ? drafts.value : [])
-    if (sessionId === chats[0].id) await service.saveTyped(id, workspaceId, { message: 'Dear Bo' }, NEW_MAIL);
+    if (sessionId === chats[0].id) await service.saveTyped(id, workspaceId, { message: 'Dear Bo' });
   const record = join(getConfigDir(), 'edited-cards.json');
   expect(existsSync(record)).toBe(true);
 
@@ -478,7 +478,7 @@ test('the real engine drafts a card once its app is connected, and is woken when
   expect(listed).toMatchObject({ value: [{ sessionId: session.id, status: 'pending' }] });
   const [card] = listed.ok ? listed.value : [];
   const fork = await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
-  await service.saveTyped(card!.id, workspaceId, { message: 'At one?' }, card!.params);
+  await service.saveTyped(card!.id, workspaceId, { message: 'At one?' });
   app.model.script(
     ...['At what time?', 'At one'].map(text),
     toolUse('mcp__action_cards__update_action_card', { id: card!.id, params: { cc: 'cy@example.com' } }),

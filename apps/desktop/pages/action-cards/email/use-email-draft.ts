@@ -41,7 +41,7 @@ export function useEmailDraft(card: ActionCard) {
       bcc,
       message,
     },
-    setText: (name: DraftField, text: string) => cardDrafts.setField(card, name, text, place),
+    setText: (name: DraftField, text: string) => cardDrafts.setField(id, name, text, place),
     show: (name: DraftToggle) => cardDrafts.setToggle(id, name, true),
     tidyRecipients(name: DraftField): void {
       const edited = fields[name];
@@ -49,7 +49,7 @@ export function useEmailDraft(card: ActionCard) {
       const tidied = normalizeRecipients(edited);
       // The next one, looked up elsewhere and pasted, would stand in the last one's address.
       const isOpen = tidied && /[\s,;]$/.test(edited);
-      cardDrafts.setField(card, name, isOpen ? `${tidied}, ` : tidied);
+      cardDrafts.setField(id, name, isOpen ? `${tidied}, ` : tidied);
     },
   };
 }

@@ -8,7 +8,7 @@ import { useEffect, useRef, useState } from 'react';
 import { rpc } from '../../bridge-client/requests';
 import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
-import { heldRevision, isDoublePress } from '../../ui/double-press';
+import { isDoublePress } from '../../ui/double-press';
 import { Spinner } from '../../ui/spinner';
 import { useLatest } from '../../ui/use-latest';
 import { showFailedSend } from '../card-handlers';
@@ -92,7 +92,7 @@ export function PrimaryButton({
 
   function press(pressedAt: number): boolean {
     if (disabled) return false;
-    if (isDoublePress(Math.max(shownSince.current, heldRevision.shownAt), pressedAt)) return true;
+    if (isDoublePress(shownSince.current, pressedAt)) return true;
     setIsLooking(true);
     void sendOrAsk().finally(() => setIsLooking(false));
     return true;

@@ -75,7 +75,7 @@ export function MessageActionCard({ mediumIcon, ...host }: BrandedCardProps) {
           placeholder="Write your message…"
           className="field-sizing-content block max-h-45 min-h-18 w-full resize-none bg-transparent p-3 outline-none placeholder:text-muted-foreground"
           value={message}
-          onChange={({ target }) => cardDrafts.setField(card, 'message', target.value)}
+          onChange={({ target }) => cardDrafts.setField(id, 'message', target.value)}
         />
         <CardAttachmentChips {...files} />
         {isInvitation && (

@@ -16,11 +16,11 @@ const count: Automation = {
 };
 
 test.each([
-  ['a new', undefined, undefined, '', ' it all', ' it all'],
-  ['an', count, { ...count, prompt: 'Dear agent,\nCount' }, 'Count', ' it all', 'Dear agent,\nCount it all'],
+  ['a new', undefined, undefined, '', ' it all'],
+  ['an', count, { ...count, prompt: 'Dear agent,\nCount' }, 'Count', 'Count it all'],
 ])(
   'what was typed into the prompt of %s automation is still there when its form has closed, until it is cancelled',
-  async (_, automation, revised, stored, typed, kept) => {
+  async (_, automation, revised, stored, kept) => {
     installMainProcess();
     const open = (shown = automation) =>
       render(
@@ -35,7 +35,7 @@ test.each([
     const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Prompt' });
     const closed = open();
     expect(prompt().value).toBe(stored);
-    await closed.user.type(prompt(), typed);
+    await closed.user.type(prompt(), ' it all');
     closed.unmount();
     const { user, unmount } = open(revised);
     expect(prompt().value).toBe(kept);

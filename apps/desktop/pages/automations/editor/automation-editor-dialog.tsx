@@ -1,7 +1,6 @@
 import type { Automation } from '@ostral/core/automations/automation';
 import type { CreateAutomationInput } from '@ostral/core/automations/automation-input';
 import { useState } from 'react';
-import { retypeText } from '../../markdown-editor/retype-text';
 import { useSessionStore } from '../../stores/session/session-state';
 import { sessionStore } from '../../stores/session/session-store';
 import { useAsyncAction } from '../../telemetry/use-async-action';
@@ -45,12 +44,9 @@ export function AutomationEditorDialog({
 }: AutomationEditorDialogProps) {
   const ownId = automation ? `automation:${workspaceId}:${automation.id}` : `new-automation:${workspaceId}`;
   const draftId = defaults ? undefined : ownId;
-  /** The prompt that the user has changed. Somebody else may have changed it since, too. */
-  const basisId = `${draftId}:basis`;
   const [form, setForm] = useState(() => {
     const initial = { ...initialFormState(automation, usedIcons), ...defaults };
-    const typed = draftId && draftOf(draftId);
-    return typed ? { ...initial, prompt: retypeText(draftOf(basisId), typed, initial.prompt) } : initial;
+    return { ...initial, prompt: (draftId && draftOf(draftId)) || initial.prompt };
   });
   const [isContinued] = useState(automation !== undefined && form.prompt !== automation.prompt);
 
@@ -62,13 +58,11 @@ export function AutomationEditorDialog({
 
   function onChange(patch: Partial<AutomationFormState>): void {
     setForm((current) => ({ ...current, ...patch }));
-    if (patch.prompt !== undefined) keepDraft(patch.prompt, automation?.prompt);
+    if (patch.prompt !== undefined) keepDraft(patch.prompt);
   }
 
-  function keepDraft(prompt: string, basis = ''): void {
-    if (!draftId) return;
-    sessionStore.setInput(draftId, prompt);
-    sessionStore.setInput(basisId, basis);
+  function keepDraft(prompt: string): void {
+    if (draftId) sessionStore.setInput(draftId, prompt);
   }
 
   function end(): void {

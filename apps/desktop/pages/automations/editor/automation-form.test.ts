@@ -33,8 +33,9 @@ test.each([
   expect(changesToAutomation(opened, buildAutomationInput(form))).toEqual(saved);
 });
 
-test('what the agent changes shows in the open editor, with what the user has entered since', () => {
-  const form = { ...initialFormState(stored, []), prompt: 'Sum up the news, without sport', model: 'x' };
+test('what the agent changes shows in the open editor, and what the user has entered stands', () => {
+  const prompt = 'Sum up the news, without sport';
+  const form = { ...initialFormState(stored, []), prompt, model: 'x' };
   const revised = {
     ...stored,
     name: 'News',
@@ -42,7 +43,6 @@ test('what the agent changes shows in the open editor, with what the user has en
     cron: '0 8 * * *',
     model: 'y',
   };
-  const prompt = 'Sum up all news, without sport';
   const followed = followAutomation(form, stored, revised);
   expect(followed).toEqual({ ...initialFormState(revised, []), prompt, model: 'x' });
   expect(changesToAutomation(revised, buildAutomationInput(followed))).toEqual({ prompt, model: 'x' });

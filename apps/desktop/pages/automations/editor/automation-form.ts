@@ -15,7 +15,6 @@ import {
 import { getScheduleProblem } from '@ostral/core/automations/schedule-labels';
 import type { EffortLevel } from '@ostral/core/models/effort';
 import { withoutUndefined } from '@ostral/core/records/without-undefined';
-import { retypeText } from '../../markdown-editor/retype-text';
 
 const SUGGESTED_ICONS = [
   'clock',
@@ -120,7 +119,7 @@ export function changesToAutomation(
   return changes.cron ? { ...changes, timezone: input.timezone } : changes;
 }
 
-/** Somebody else has changed the automation: the form shows that, with what the user has entered since typed into it. */
+/** Somebody else has changed the automation: the form shows that, and what the user has entered stands. */
 export function followAutomation(
   form: AutomationFormState,
   before: Automation,
@@ -128,10 +127,5 @@ export function followAutomation(
 ): AutomationFormState {
   const entered = changesToAutomation(before, buildAutomationInput(form));
   const current = initialFormState(after, []);
-  return {
-    ...current,
-    ...entered,
-    schedule: entered.cron ? form.schedule : current.schedule,
-    prompt: retypeText(before.prompt, form.prompt, after.prompt),
-  };
+  return { ...current, ...entered, schedule: entered.cron ? form.schedule : current.schedule };
 }

@@ -4,39 +4,9 @@ import { expect, test, vi } from 'vitest';
 import { installBridge } from '../../bridge-client/bridge.fixture';
 import { PreferencesSaver } from './preferences-saver';
 
-test.each([
-  ['Tea.', 'Tea. No', 'Tea. Metric units.', 'Tea. Metric units. No sugar.'],
-  ['', 'No', 'Metric units.', 'No sugar.\nMetric units.'],
-])('to the notes %j the user and the agent add at once', async (before, typed, stored, both) => {
-  const main: { preferences: UserPreferences; write?: () => unknown } = { preferences: { notes: before } };
-  installBridge({
-    async ipc(request) {
-      if (request.type !== 'rpc' || request.method === 'config.readPreferences') return ok(main.preferences);
-      if (!main.write) return fail('internal', 'The disk is full');
-      main.preferences = Object(request.params);
-      main.write();
-      return ok();
-    },
-  });
-  const show = vi.fn();
-  const saver = new PreferencesSaver(show);
-  await saver.refresh();
-  saver.schedule({ notes: typed });
-  main.preferences = { notes: stored };
-  await saver.flush();
-  // The user goes on in what the form shows while it is saved.
-  main.write = vi
-    .fn()
-    .mockImplementationOnce(() => saver.schedule({ notes: typed.replace('No', 'No sugar.') }));
-  await saver.flush();
-  expect(show).toHaveBeenCalledOnce();
-  await saver.flush();
-  expect(show).toHaveBeenLastCalledWith({ notes: both });
-});
-
-test('what could not be saved leaves a field alone that has been changed since', async () => {
+test('only what the user has edited is written, once it can be, and stands over what was changed meanwhile', async () => {
   const main: { preferences: UserPreferences; isFull: boolean } = {
-    preferences: { name: 'J' },
+    preferences: { name: 'J', notes: 'Tea.' },
     isFull: true,
   };
   installBridge({
@@ -47,13 +17,16 @@ test('what could not be saved leaves a field alone that has been changed since',
       return ok();
     },
   });
-  const saver = new PreferencesSaver(vi.fn());
+  const show = vi.fn();
+  const saver = new PreferencesSaver(show);
   await saver.refresh();
-  saver.schedule({ name: 'Jo', language: 'English', location: { city: 'Oslo' } });
+  saver.schedule({ notes: 'Tea. No' });
   await saver.flush();
-  main.preferences = { name: 'Joanna', location: { city: 'Rome' } };
-  saver.schedule({ location: { city: 'Bergen' } });
+  main.preferences = { name: 'Joanna', notes: 'Tea. Metric units.' };
+  await saver.refresh();
+  expect(show).toHaveBeenCalledOnce();
+  saver.schedule({ notes: 'Tea. No sugar.' });
   main.isFull = false;
   await saver.flush();
-  expect(main.preferences).toEqual({ name: 'Joanna', language: 'English', location: { city: 'Bergen' } });
+  expect(show).toHaveBeenLastCalledWith({ name: 'Joanna', notes: 'Tea. No sugar.' });
 });

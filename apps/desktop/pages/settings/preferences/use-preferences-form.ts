@@ -1,6 +1,8 @@
 import type { UserPreferences } from '@ostral/core/config/user-preferences';
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { onTurnEnd } from '../../bridge-client/turn-end';
+import { unsubscribeAll } from '../../stores/subscriptions';
 import { flushOnClose } from '../../ui/use-flush-on-leave';
 import { PreferencesSaver, withChanges } from './preferences-saver';
 
@@ -25,7 +27,7 @@ export function usePreferencesForm() {
       .flush()
       .then(refresh)
       .then(() => useForm.setState(({ form: current }) => ({ form: current ?? {} })));
-    return () => void saver.flush();
+    return unsubscribeAll(onTurnEnd(refresh), () => void saver.flush());
   }, []);
   return { form, change, refresh };
 }

@@ -1,8 +1,8 @@
 import type { MemoryListEntry } from '@ostral/core/memory/memory-file';
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { ipcClient } from '../../bridge-client/ipc-client';
 import { rpc } from '../../bridge-client/requests';
+import { onTurnEnd } from '../../bridge-client/turn-end';
 import { useLocation } from '../../routes/navigation';
 import { unsubscribeAll } from '../../stores/subscriptions';
 
@@ -25,14 +25,7 @@ export function useMemoryFilesRefresh(): void {
         if (location.match?.kind === 'memory' || previous.match?.kind === 'memory')
           refreshSidebarMemoryFiles();
       }),
-      ipcClient.onSessionEvent((event) => {
-        if (
-          event.type === 'ostral_update' &&
-          event.patch.kind === 'session_state' &&
-          event.patch.state === 'idle'
-        )
-          refreshSidebarMemoryFiles();
-      }),
+      onTurnEnd(refreshSidebarMemoryFiles),
     );
   }, []);
 }
