@@ -106,6 +106,11 @@ test('tables that are edited once the blocks above them are deleted stay tables'
   expect(exporter.export(editor)).toBe(`${edited}\n\n${edited}`);
 });
 
+test('a text with math in the form that models write has the same blocks', () => {
+  const lines = [...load('So \\(x\\):\n____\nAda\n\n- 12. Mai').view.dom.children];
+  expect(lines.map(({ textContent }) => textContent)).toEqual(['So $$x$$:____Ada', '12. Mai']);
+});
+
 test('what is added below code that nothing ends stands below it', () => {
   const text = 'Run:\n```sh\nls';
   const editor = load(text);

@@ -15,7 +15,7 @@ import remarkStringify, { type Options } from 'remark-stringify';
 import { unified } from 'unified';
 import { isTooDeep } from './markdown-depth';
 import { MARKDOWN, STANDARD } from './markdown-plugins';
-import { inMarkdown } from './model-markdown';
+import { inMarkdown, withModelMarkdown } from './model-markdown';
 import { LETTER } from './plain-signs';
 import { without } from './without';
 import { withWrittenLines } from './written-lines';
@@ -74,6 +74,9 @@ const writeText: Handler = ({ value }, parent, state, info) => {
 const withWholeText = without('htmlFlow', 'htmlText', 'definition', 'gfmFootnoteDefinition');
 
 const reader = unified().use(remarkParse).use(MARKDOWN).use(withWholeText).freeze();
+
+/** For the places of the blocks, which are others in a text that was put in its own way. */
+const outliner = reader().use(withModelMarkdown, false).freeze();
 
 const writer = unified()
   .use(remarkParse)
@@ -147,9 +150,8 @@ interface Block {
 /** The blocks of a document, as they stand there. */
 export function readBlocks(markdown: string): Block[] {
   if (isTooDeep(markdown)) return [{ text: markdown, gap: '' }];
-  // Otherwise, its places are not those in the text that is parsed.
   const isStandard = inMarkdown(markdown) === markdown;
-  const blocks = (isStandard ? parseForEditor : parseForAll)(markdown).children;
+  const blocks = outliner.parse(markdown).children;
   const startOf = (block?: RootContent) =>
     block && markdown.lastIndexOf('\n', Number(block.position?.start.offset)) + 1;
   return blocks.map((block, index) => {

@@ -15,9 +15,20 @@ function keepNumber(this: Reader, token: object): void {
   Object.assign(this.stack.at(-1) ?? {}, { data: { hProperties: { value } } });
 }
 
+/** Right behind the mark of a point, a number is a word of it, as in "- 12. Januar: Ski". */
+function joinNumber(item: ListItem): void {
+  const [list, ...below] = item.children;
+  if (list?.type !== 'list' || !list.ordered || list.children.length > 1) return;
+  const [line, ...rest] = list.children[0]?.children ?? [];
+  if (line?.type !== 'paragraph') return;
+  const number = { type: 'text', value: `${list.start}. ` } as const;
+  item.children = [{ ...line, children: [number, ...line.children] }, ...rest, ...below];
+}
+
 function countOn(parent: Parent): void {
   for (const node of parent.children) {
     if ('children' in node) countOn(node);
+    if (node.type === 'listItem') joinNumber(node);
     if (node.type !== 'list') continue;
     const numbers = node.children.map((item) => Number(writtenNumberOf(item)));
     const [first = 0, second] = numbers;
