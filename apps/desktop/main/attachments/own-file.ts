@@ -6,8 +6,8 @@ import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-r
 import { getOpenedAttachmentsPath } from '@ostral/shared/sessions/session-paths';
 import { findSource, isAsCopied, isAttachment, type KeptFile, locateKeptFile, statOf } from './kept-file';
 
-// What a chat shows leads to the user's own file, and to the chat's copy only where that is gone, or where another picture or PDF
-// than the one that they sent has taken its name.
+// A file that a chat shows opens as the user's own, and as the chat's copy, write-protected, only where that is gone, or no longer
+// the picture or PDF that they sent.
 
 interface Found {
   /** Where the user's own file lies. That of the copy where it is gone, or was dropped into the chat, which hides its place. */
@@ -32,7 +32,7 @@ async function find(path: string): Promise<Found> {
   if (isTheirs) return { place: path };
   if (!originalPath || !own?.isFile())
     return { place: path, ...((originalPath || isAttachment(kept)) && { copy: kept }) };
-  // Scanners and cameras use a name again. What people write in they go on with.
+  // Scanners and cameras use a name again. What people write in, they go on with.
   const isAnother =
     copy !== undefined && ['image', 'pdf'].includes(type) && !(await isAsCopied(source, path));
   return { place: originalPath, ...(isAnother && { copy: kept }) };
