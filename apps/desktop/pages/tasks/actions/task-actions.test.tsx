@@ -9,6 +9,7 @@ import { NO_SESSIONS, useSessionStore } from '../../stores/session/session-state
 import { AppToaster } from '../../ui/app-toaster';
 import { render } from '../../ui/render.fixture';
 import { formatDueDayLabel, schedulePresets } from '../model/task-dates';
+import { TaskContinuationChip } from '../row/task-chips';
 import { taskRecord } from '../tasks.fixture';
 import { taskActions } from './task-actions';
 
@@ -56,4 +57,20 @@ test('a task planned for a day in California is due on that day in Berlin, too',
   vi.stubEnv('TZ', 'Europe/Berlin');
   const { scheduledAt } = Object(main.sent('tasks.run')[0]);
   expect(formatDueDayLabel(parseDueTime(scheduledAt)!, Date.parse('2026-12-30T12:00Z'))).toBe('Dec 31st');
+});
+
+test('a follow-up that is put off to another day runs in the afternoon, not at midnight', async () => {
+  const main = installMainProcess();
+  const followUp = {
+    id: 'ask',
+    taskId: 'rent',
+    status: 'scheduled',
+    runAt: new Date().toISOString(),
+  } as const;
+  const continuations = [{ ...followUp, instruction: '', agentMessage: null, failureMessage: null }];
+  const { user } = render(<TaskContinuationChip continuations={continuations} />);
+  await user.click(screen.getByRole('button', { name: /^Edit scheduled continuation/ }));
+  await user.click(screen.getByRole('button', { name: 'Tomorrow' }));
+  const { runAt } = Object(main.sent('scheduledDispatches.update')[0]);
+  expect(new Date(runAt).getHours()).toBe(17);
 });

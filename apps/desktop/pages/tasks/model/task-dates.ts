@@ -25,9 +25,10 @@ export function parseTime(text: string | null | undefined): number | undefined {
   return Number.isNaN(time) ? undefined : time;
 }
 
+/** At five, when a follow-up that is put off to that day runs. Of the date of a task, only the day counts. */
 export function schedulePresets(now = Date.now()): { label: string; time: number }[] {
   const daysAhead = { Today: 0, Tomorrow: 1, 'This week': (7 - new Date(now).getDay()) % 7 };
-  return Object.entries(daysAhead).map(([label, days]) => ({ label, time: endOfDay(now, days) }));
+  return Object.entries(daysAhead).map(([label, days]) => ({ label, time: localTime(now, days, 17) }));
 }
 
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const;
