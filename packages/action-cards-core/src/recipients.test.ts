@@ -51,7 +51,10 @@ test.each([
   ['Anna, bo@example.com; cy@example.com', 'Anna, bo@example.com, cy@example.com'],
   ['"a@example.com b@example.com" <ada@example.com>', 'ada@example.com'],
   // Somebody may be named behind an address, but not in a remark.
-  ['ada@example.com Grace Lin; bo@example.com (difficult)', 'ada@example.com, Grace Lin, bo@example.com'],
+  [
+    'Ada <ada@example.com> Grace Lin; bo@example.com (difficult)',
+    'Ada <ada@example.com>, Grace Lin, bo@example.com',
+  ],
   ['Grace (Acme, UK) | grace@example.com | +44 20 7946 0958', '"Grace (Acme, UK)" <grace@example.com>'],
   // Listed as people write.
   ['a@example.com, b@example.com, and c@example.com.', 'a@example.com, b@example.com, c@example.com'],

@@ -82,8 +82,8 @@ function readPiece(piece: string): Recipient[] {
     end = index + address.length;
     return { address, name: NAME.test(words) ? readName(words) : '' };
   });
-  // Neither the subject that a link brings along nor a remark such as "(at work)".
-  const rest = text.slice(end).replace(/^\?\S*|\([^()]*\)/g, '');
+  // Neither the subject that a link brings along, nor the bracket behind an address, nor a remark such as "(at work)".
+  const rest = text.slice(end).replace(/^\?\S*|^[\s>)\]]+|\([^()]*\)/g, '');
   return LETTER.test(rest) ? [...found, { name: onOneLine(found.length > 0 ? rest : piece) }] : found;
 }
 
