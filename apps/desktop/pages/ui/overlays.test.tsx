@@ -6,6 +6,7 @@ import { AppToaster } from './app-toaster';
 import { ConfirmDialog } from './confirm-dialog';
 import { ContextMenu, ContextMenuPanel, ContextMenuRow, ContextMenuTrigger } from './context-menu';
 import { Dialog, DialogPanel, DialogTitle } from './dialog';
+import { DropdownItem, DropdownMenu, DropdownPanel, DropdownTrigger } from './dropdown-menu';
 import { ModalRegistryProvider, useModalRegistry } from './modal-registry';
 import { RenameDialog } from './rename-dialog';
 import { render } from './render.fixture';
@@ -114,6 +115,27 @@ test('what is typed goes on in the text that was pressed beside a menu, and afte
   act(() => from.focus());
   await user.keyboard('p');
   expect(choose).toHaveBeenCalledOnce();
+});
+
+test('a text that a hotkey has led to while a menu went keeps the focus', async () => {
+  render(
+    <>
+      <textarea />
+      <DropdownMenu>
+        <DropdownTrigger>Workspaces</DropdownTrigger>
+        <DropdownPanel>
+          <DropdownItem>Club</DropdownItem>
+        </DropdownPanel>
+      </DropdownMenu>
+    </>,
+  );
+  fireEvent.keyDown(screen.getByText('Workspaces'), { key: 'Enter' });
+  fireEvent.click(await screen.findByText('Club'));
+  const text = screen.getByRole('textbox', { hidden: true });
+  act(() => text.focus());
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(screen.queryByRole('menu')).toBeNull();
+  expect(document.activeElement).toBe(text);
 });
 
 test('open dialogs are closed one at a time, the highest priority first', () => {

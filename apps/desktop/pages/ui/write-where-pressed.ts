@@ -29,8 +29,10 @@ export function writeWherePressed(onCloseAutoFocus?: (event: Event) => void) {
     onCloseAutoFocus(event: Event): void {
       const press = pressBeside;
       pressBeside = undefined;
-      if (press && !press.defaultPrevented && putCaretAt(press.detail.originalEvent)) event.preventDefault();
-      else onCloseAutoFocus?.(event);
+      const hasPressedText = press && !press.defaultPrevented && putCaretAt(press.detail.originalEvent);
+      // A hotkey can lead to a text while the menu still fades out.
+      if (hasPressedText || document.activeElement?.closest(TEXT)) event.preventDefault();
+      if (!hasPressedText) onCloseAutoFocus?.(event);
     },
   };
 }
