@@ -24,7 +24,10 @@ export async function becomeOnlyInstance({ host, settings, deepLinks }: EarlyLau
     if (first) restoreAndFocus(first);
   });
   if (settings.bypassLock || (await app.requestSingleInstanceLock())) return true;
-  if (!app.isPackaged) console.info('Ostral is already open. Quit it to start another version.');
+  if (!app.isPackaged)
+    console.info(
+      'Ostral is already open. Quit it to start another version. If you have just done so, it is still sending a message.',
+    );
   await explainRunningCopy(host).finally(() => app.quit());
   return false;
 }
