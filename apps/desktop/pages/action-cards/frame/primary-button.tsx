@@ -47,11 +47,13 @@ type Findings = Partial<
 /** Only the user can tell whether it is meant so. */
 function listWarnings(
   { sendError, presentation }: ActionCard,
+  ownWarning: string | undefined,
   { names = [], forOthers = [], sentAt }: Findings,
 ): string[] {
   const time =
     sentAt && new Date(sentAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
   return [
+    ownWarning,
     mayHaveGoneOut(sendError) &&
       `The last attempt may have gone through. Check in ${presentation.platformName} first, or it could arrive twice.`,
     time && `You sent another answer to this mail on ${time}.`,
@@ -110,7 +112,7 @@ export function PrimaryButton({
     const answer = repliedMessageId(params)
       ? await rpc('actionCards.findSentAnswer', shown).catch(() => undefined)
       : undefined;
-    const warnings = [...(warning ? [warning] : []), ...listWarnings(card, { ...files, ...answer })];
+    const warnings = listWarnings(card, warning, { ...files, ...answer });
     if (warnings.length === 0) return onSend(draft);
     const hasChangedFiles = Boolean(files?.names.length);
     ask({
