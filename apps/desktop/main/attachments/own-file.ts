@@ -1,5 +1,6 @@
 import { chmod, mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { isWrittenIn } from '@ostral/core/files/file-attachment';
 import { splitStoredName } from '@ostral/core/files/stored-name';
 import { saveCopy } from '@ostral/host/save-copy';
 import { findFolder, isOutOfReach, WAKE_MS } from '@ostral/shared/files/folder-reach';
@@ -21,7 +22,7 @@ async function find(path: string): Promise<Found> {
   const kept = await locateKeptFile(path);
   const source = kept && findSource(kept);
   if (!source) return { place: path };
-  const { originalPath, size, type = '' } = source;
+  const { originalPath, size, type } = source;
   const folder = dirname(originalPath ?? path);
   await findFolder(folder, WAKE_MS);
   const own = originalPath && !isOutOfReach(folder) ? await statOf(originalPath) : undefined;
@@ -32,9 +33,7 @@ async function find(path: string): Promise<Found> {
   if (isTheirs) return { place: path };
   if (!originalPath || !own?.isFile())
     return { place: path, ...((originalPath || isAttachment(kept)) && { copy: kept }) };
-  // Scanners and cameras use a name again. What people write in, they go on with.
-  const isAnother =
-    copy !== undefined && ['image', 'pdf'].includes(type) && !(await isAsCopied(source, path));
+  const isAnother = copy && !isWrittenIn(type) && !(await isAsCopied(source, path));
   return { place: originalPath, ...(isAnother && { copy: kept }) };
 }
 

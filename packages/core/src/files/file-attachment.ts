@@ -2,8 +2,12 @@ const MIB = 1024 * 1024;
 
 export type FileAttachmentType = 'image' | 'pdf' | 'office' | 'text';
 
-/** What people write in they go on with under its name. Scanners and cameras give that to another picture or PDF. */
-export const isWrittenIn = (type: FileAttachmentType): boolean => type !== 'image' && type !== 'pdf';
+/**
+ * What people write in, they go on with under its name. Scanners and cameras give that to another picture or PDF. A result of
+ * the agent, which has no type, counts as written in.
+ */
+export const isWrittenIn = (type: FileAttachmentType | undefined): boolean =>
+  type !== 'image' && type !== 'pdf';
 
 /** A file that has been read for a message but not yet stored in a session. */
 export interface FileAttachment {
