@@ -1,7 +1,7 @@
 // JSON for a transport that carries only text, extended so that values arrive as a structured clone
 // would deliver them. What JSON lacks travels as { [TAG]: kind, value }.
 const TAG = '$wire';
-const BASE64_BLOCK = 0x6000;
+const BASE64_BLOCK = 0x3000;
 
 export function encodeWire(value: unknown): string {
   return JSON.stringify(pack(value));
@@ -59,7 +59,8 @@ function mapValues(record: object, map: (value: unknown) => unknown): Record<str
   return mapped;
 }
 
-// In blocks, because a call takes only so many arguments. A multiple of three needs no padding.
+// In blocks, because a call takes only so many arguments, and many times as long for twice as many. A multiple of three needs
+// no padding.
 export function toBase64(bytes: Uint8Array): string {
   let text = '';
   for (let start = 0; start < bytes.length; start += BASE64_BLOCK) {

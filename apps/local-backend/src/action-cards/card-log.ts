@@ -76,8 +76,8 @@ function applyEvent(card: StoredCard, { type, payload }: ActionCardEvent, create
     card.awaitedReply = type === 'awaited_reply_armed' ? payload.outcome : undefined;
   if (type === 'params_edited') card.sendError = errorAfterChange(card.sendError, payload.params);
   if (type !== 'status_changed') return;
-  // To dismiss a message does not settle whether it went out.
-  const kept = ['executing', 'executed'].includes(payload.status) ? null : card.sendError;
+  // Only another send settles it: a message that may have gone out still may have once it is dismissed.
+  const kept = payload.status === 'executing' ? null : card.sendError;
   card.sendError = kept ?? payload.sendError ?? null;
   if (payload.status === 'executed') card.sentAt = createdAt;
 }
