@@ -41,23 +41,23 @@ async function startWithLetter(putWorker: (folder: string) => unknown) {
 const versionIn = (told: string) => /readable version.*?: \\"(.+?)\\"/.exec(told)?.[1] ?? '';
 
 test('a letter that the user has corrected in Word comes with its words once', async () => {
-  const { app, letter, save, send } = await startWithLetter((folder) =>
+  const { app, save, send } = await startWithLetter((folder) =>
     buildHelperScript('attachment-worker', folder),
   );
   await save(
     `${run('Dear ')}<w:del w:author="Ada"><w:r><w:delText>Ms</w:delText></w:r></w:del><w:ins w:author="Ada">${run('Dr')}</w:ins>`,
   );
   const corrected = versionIn(await send('Add a date'));
-  expect(readFileSync(corrected, 'utf8')).toBe('Dear <del by="Ada">Ms</del><ins by="Ada">Dr</ins>');
+  // On a busy computer it comes after the message.
+  const expectWords = (version: string, words: string) =>
+    eventually(() => expect(readFileSync(version, 'utf8')).toBe(words));
+  await expectWords(corrected, 'Dear <del by="Ada">Ms</del><ins by="Ada">Dr</ins>');
   await app.restart();
   expect(await send('Add a place')).toBe('');
 
   await save(run('Dear Professor Clarke'));
-  expect(readFileSync(versionIn(await send('And now?')), 'utf8')).toBe('Dear Professor Clarke');
+  await expectWords(versionIn(await send('And now?')), 'Dear Professor Clarke');
   expect(existsSync(corrected)).toBe(false);
-  await fileClockPasses();
-  copyFileSync(join(import.meta.dirname, '../../attachments/locked.fixture.docx'), letter);
-  expect(await send('Print it')).toContain('is protected by a password');
 });
 
 test("the agent is led from a contract or an older list that it finds to its words, with the client's changes", async () => {
@@ -83,6 +83,12 @@ test("the agent is led from a contract or an older list that it finds to its wor
   );
   await send('Who owes us money?');
   expect(answer()).toContain('Müller;Möller;5 €');
+
+  await fileClockPasses();
+  copyFileSync(join(import.meta.dirname, '../../attachments/locked.fixture.docx'), letter);
+  app.model.script(toolUse('Read', { file_path: letter }), 'Done.');
+  await send('Print it');
+  expect(answer()).toContain('is protected by a password');
 });
 
 test('the agent sees a photo of an iPhone that it finds, and a picture from the web', async () => {
@@ -110,18 +116,24 @@ test('the agent sees a photo of an iPhone that it finds, and a picture from the 
 });
 
 test('a message does not wait for the words of a large document, and says where they will be', async () => {
+  const isRead = join(tempDir(), 'is-read');
   const { save, send } = await startWithLetter((folder) => {
     mkdirSync(folder);
-    const answer = "{ content: Buffer.from('Dear Dr Clarke'), ending: '.md' }";
     writeFileSync(
       join(folder, 'attachment-worker.js'),
-      `setTimeout(() => require('node:worker_threads').parentPort.postMessage(${answer}), 3000)`,
+      `const watch = setInterval(() => {
+        if (!require('node:fs').existsSync(${JSON.stringify(isRead)})) return;
+        clearInterval(watch);
+        const content = Buffer.from('Dear Dr Clarke');
+        require('node:worker_threads').parentPort.postMessage({ content, ending: '.md' });
+      }, 10)`,
     );
   });
   await save(run('Dear Dr Clarke'));
   const told = await send('Add a date');
   expect(told).toContain('within a minute');
   expect(existsSync(versionIn(told))).toBe(false);
+  writeFileSync(isRead, '');
   await eventually(() => expect(readFileSync(versionIn(told), 'utf8')).toBe('Dear Dr Clarke'));
   expect(await send('Sign it')).not.toContain('within a minute');
 });
