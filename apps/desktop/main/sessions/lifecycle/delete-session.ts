@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { sleep } from '@ostral/core/async/delay';
 import { withDeadline } from '@ostral/core/async/with-deadline';
 import { deleteDraftFiles } from '@ostral/shared/config/draft-files';
 import { getWorkspaces } from '@ostral/shared/config/workspaces';
-import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { clearSessionImageModel } from '@ostral/shared/session-tools/session-image-model';
 import { unregisterSessionScopedToolCallbacks } from '@ostral/shared/session-tools/session-scoped-tool-callbacks';
 import type { SdkTranscriptBinding } from '@ostral/shared/sessions/engine/sdk-session-store';
@@ -77,7 +76,7 @@ async function moveForksOut(context: SessionContext, { workspace, id }: SessionI
 /** What another chat has handed over from its folder goes on in that chat's. */
 async function moveResultsOut(context: SessionContext, deleted: SessionInstance): Promise<void> {
   const folder = ownFolderOf(deleted);
-  const isInside = (path: string) => path !== folder && pathStartsWith(path, folder) && existsSync(path);
+  const isInside = (path: string) => path.startsWith(folder + sep) && existsSync(path);
   for (const session of context.sessions.list()) {
     const { fileVersions = {}, folders = [] } = session;
     if (!Object.keys(fileVersions).some(isInside)) continue;
