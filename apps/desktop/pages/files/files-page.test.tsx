@@ -108,12 +108,15 @@ test('lists what an agent has made meanwhile, and goes on counting its age', asy
     file('February', { ...former, attachedAt: modifiedAt }),
     file('January', { ...former, attachedAt: modifiedAt - 3_600_000 }),
   ];
-  ipc.mockResolvedValue(ok({ files: [...reports, ...FILES] }));
+  // Only the chat has it. On a new computer, all its copies are newer than their messages.
+  const pasted = file('Pasted.txt', { source: 'attached', storedPath: '/old/Pasted.txt' });
+  ipc.mockResolvedValue(ok({ files: [...reports, pasted, ...FILES] }));
   tell({ type: 'ostral_update', sessionId: 'budget', patch: { kind: 'session_state', state: 'idle' } });
-  await screen.findByText('5 of 5');
+  await screen.findByText('6 of 6');
 
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
   await screen.findByText('Changed 3 hours ago · books · 4 hours ago');
   expect(screen.getByText('books · 3 hours ago')).toBeTruthy();
   expect(screen.getByText(/^Changed 3 hours ago · Berg Ltd/)).toBeTruthy();
+  expect(screen.getAllByText(/^Changed/)).toHaveLength(2);
 });

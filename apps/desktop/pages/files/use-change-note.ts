@@ -5,8 +5,8 @@ import { timeAgo } from './file-record';
 
 /** Says that the user's own file is no longer what they attached, or that another report has taken the place of this one. */
 export function useChangeNote(file: WorkspaceFileItem): string | undefined {
-  const { source, isListedAgain, attachedAt, storedPath, originalPath = storedPath } = file;
-  const path = source === 'attached' || isListedAgain ? originalPath : undefined;
+  const { source, isListedAgain, attachedAt, storedPath, originalPath } = file;
+  const path = source === 'attached' ? originalPath : isListedAgain && (originalPath ?? storedPath);
   const changedAt = useLaterFileTime(attachedAt, path, ipcClient.readFileStats);
   return changedAt ? `Changed ${timeAgo(changedAt)}` : undefined;
 }
