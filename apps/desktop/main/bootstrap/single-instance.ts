@@ -26,7 +26,7 @@ export async function becomeOnlyInstance({ host, settings, deepLinks }: EarlyLau
   if (settings.bypassLock || (await app.requestSingleInstanceLock())) return true;
   if (!app.isPackaged)
     console.info(
-      'Ostral is already open. Quit it to start another version. If you have just done so, it is still sending a message.',
+      'Ostral is already open. Quit it to start another version. If you have just quit it, it may still be sending a message.',
     );
   await explainRunningCopy(host).finally(() => app.quit());
   return false;

@@ -124,7 +124,7 @@ export function useCardAttachments(card: ActionCard, commit: CommitAttachment) {
       if (path && !later.includes(path)) onOpenFile?.(path);
       else
         appToast.error(`Cannot open ${ref.filename}`, {
-          description: 'The file is no longer there, but goes as you attached it.',
+          description: 'The file is no longer where it was. It is sent as it was attached.',
         });
     },
     onRemoveAttachment: (ref: AttachmentRef) => change('remove', ref),
