@@ -1,5 +1,8 @@
+import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import { render } from '../ui/render.fixture';
 import './copied-selection';
+import { MarkdownRenderer } from './markdown/markdown-renderer';
 
 const textIn = (id: string) => document.getElementById(id)!.firstChild!;
 
@@ -49,4 +52,29 @@ test('what is copied last stays in the clipboard, also where an earlier copy sti
   expect(press().get('text/html')).toBe('last');
   document.querySelector('[data-loading]')!.remove();
   await expect(Promise.all(written)).rejects.toThrow('Something else');
+});
+
+test('what is far from the view, and not drawn yet, is copied with its form', () => {
+  const chart = {
+    type: 'bar',
+    xAxis: { key: 'day' },
+    series: [{ key: 'sum' }],
+    data: [{ day: 'Mon', sum: 7 }],
+  };
+  const text = `1. **Plan**\n2. See $$x^2$$\n\n| A | B |\n|---|---|\n| x | 5 |\n\n\`\`\`js\nlet a;\n\`\`\`\n\n\`\`\`chart\n${JSON.stringify(chart)}\n\`\`\``;
+  const { container } = render(createElement(MarkdownRenderer, { farParts: 'unparsed', children: text }));
+  getSelection()!.selectAllChildren(container);
+  const page = document.createElement('div');
+  page.innerHTML = press().get('text/html') ?? '';
+  const textsOf = (selector: string) =>
+    [...page.querySelectorAll(selector)].map(({ textContent }) => textContent.trim());
+  expect(textsOf('li, strong, th, td, pre > code')).toEqual([
+    'Plan',
+    'Plan',
+    'See x^2',
+    ...['A', 'B', 'x', '5'],
+    'let a;',
+    ...['day', 'sum', 'Mon', '7'],
+  ]);
+  expect(container.querySelector('li')).toBeNull();
 });

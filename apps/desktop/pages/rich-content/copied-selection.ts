@@ -2,7 +2,8 @@ import { useEffect, useId } from 'react';
 import { appToast } from '../ui/app-toast';
 import { writeClipboard } from '../ui/use-copy';
 import { useLatest } from '../ui/use-latest';
-import { writeCopy } from './markdown/copied-text';
+import { drawFarTexts, writeCopy } from './markdown/copied-text';
+import { listFarTexts } from './markdown/far-text';
 
 type Form = (drawn: HTMLElement) => Node | undefined;
 
@@ -49,6 +50,9 @@ function drawSelected(selected: Range): HTMLElement {
   const { range, skipped } = selectWholeCells(selected);
   const page = document.createElement('div');
   page.append(range.cloneContents());
+  const farBoxes = page.querySelectorAll('[data-plain-words]');
+  const farTexts = farBoxes.length > 0 ? drawFarTexts(listFarTexts(range)) : [];
+  for (const [index, box] of farBoxes.entries()) box.replaceWith(farTexts[index] ?? '');
   for (const drawn of page.querySelectorAll<HTMLElement>('[data-copied-as]'))
     drawn.replaceWith(forms.get(drawn.dataset.copiedAs ?? '')?.(drawn) ?? '');
   // What is selected within a line is only words of it.

@@ -22,7 +22,7 @@ function copy(html: string) {
 
 test('a mail that is copied as it was written has the line breaks of a page, but for code and cells', () => {
   const [mail, code, cell] = ['p', 'pre', 'td'].map(
-    (name) => `<${name} style="white-space: pre-wrap">Dear Bo,\n\nNet: 5</${name}>`,
+    (name) => `<${name} class="whitespace-pre-wrap">Dear Bo,\n\nNet: 5</${name}>`,
   );
   const { html } = copy(`${mail}${code}<table><tbody><tr>${cell}</tr></tbody></table>`);
   expect(html).toContain('<p>Dear Bo,<br><br>Net: 5</p><pre>Dear Bo,\n\nNet: 5</pre>');

@@ -57,8 +57,8 @@ document.addEventListener('dragstart', ({ dataTransfer }) => {
 /** A drawing of the window as other programs take it: they know no direction "auto", no boxes and no buttons. */
 export function fitIntoDocument(page: ParentNode): void {
   const find = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)];
-  for (const formula of find('.katex'))
-    formula.replaceWith(formula.querySelector('annotation')?.textContent ?? '');
+  for (const formula of find('.katex, .math-inline'))
+    formula.replaceWith((formula.querySelector('annotation') ?? formula).textContent);
   for (const item of find('.task-list-item'))
     findWords(item)?.insertData(0, boxSign(item.querySelector('input')?.checked ?? false));
   for (const button of find(CELL_BUTTONS)) button.replaceWith(...button.childNodes);
@@ -71,15 +71,17 @@ export function fitIntoDocument(page: ParentNode): void {
   dropPaths(page);
 }
 
-/** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
+/**
+ * Word knows no line breaks but a page's own, where a mail may stand as it was written. To ask the browser for the style of
+ * each text takes seconds in a long chat.
+ */
 function drawLineBreaks(page: HTMLElement): void {
   const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT);
   const broken: Text[] = [];
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;
-    const { parentElement: parent } = text;
-    if (!text.data.trim().includes('\n') || !parent || parent.closest('pre, td, th')) continue;
-    if (getComputedStyle(parent).whiteSpace.startsWith('pre')) broken.push(text);
+    const parent = text.data.trim().includes('\n') ? text.parentElement : null;
+    if (parent?.closest('[class*="whitespace-pre"]') && !parent.closest('pre, td, th')) broken.push(text);
   }
   for (const text of broken) {
     const lines = text.data.split('\n');
@@ -144,16 +146,17 @@ function drawTable({ title, head, rows, formats = [] }: BlockTable): HTMLTableEl
 }
 
 /** What the window draws from a block's JSON is a table, or else the name of what was seen there. */
-async function readBlock(
-  language: string,
-  source: string,
-  readFile: PlatformActions['onReadFile'],
-): Promise<BlockTable | string | undefined> {
-  async function readTable(): Promise<BlockTable | undefined> {
-    const path = parseDataTableSpec(source)?.src;
-    return readBlockTable(language, source, path && (await readFile?.(path)));
+function readBlock(language: string, source: string, file?: string): BlockTable | string | undefined {
+  try {
+    return readBlockTable(language, source, file) ?? nameBlockFiles(language, source);
+  } catch {
+    return nameBlockFiles(language, source);
   }
-  return (await readTable().catch(() => undefined)) ?? nameBlockFiles(language, source);
+}
+
+async function readFileOf(source: string, readFile: PlatformActions['onReadFile']) {
+  const path = parseDataTableSpec(source)?.src;
+  return path ? await readFile?.(path).catch(() => undefined) : undefined;
 }
 
 const LINE_ELEMENTS = { context: 'span', addition: 'ins', deletion: 'del' };
@@ -171,10 +174,10 @@ function drawChanges(code: Element): void {
   if (hunks) code.parentElement?.replaceWith(...hunks.flat());
 }
 
-async function drawBlock(code: Element, readFile: PlatformActions['onReadFile']): Promise<void> {
+function drawBlock(code: Element, file?: string): void {
   const language = /\blanguage-([\w-]+)/.exec(code.className)?.[1] ?? '';
-  if (language === 'diff') return drawChanges(code);
-  const block = await readBlock(language, code.textContent ?? '', readFile);
+  if (language === 'diff') drawChanges(code);
+  const block = readBlock(language, code.textContent, file);
   if (typeof block === 'string')
     code.parentElement?.replaceWith(Object.assign(document.createElement('p'), { textContent: block }));
   else if (block) code.parentElement?.replaceWith(drawTable(block));
@@ -196,7 +199,7 @@ export async function markdownToText(
 ): Promise<string> {
   const texts = await Promise.all(
     [...markdown.matchAll(BLOCK)].map(async ([whole, language = '', source = '']) => {
-      const block = (await readBlock(language, source, readFile)) ?? whole;
+      const block = readBlock(language, source, await readFileOf(source, readFile)) ?? whole;
       if (typeof block === 'string') return block;
       const { title, head, rows } = block;
       return [title, cellsToMarkdown(head, rows)].filter(Boolean).join('\n\n');
@@ -211,24 +214,42 @@ export async function markdownToText(
     );
 }
 
+function drawApart(texts: string[], writtenIn?: 'chat' | 'mail'): HTMLElement {
+  const drawing = document.createElement('div');
+  const root = createRoot(drawing);
+  flushSync(() =>
+    root.render(
+      texts.map((text, index) => (
+        <MarkdownRenderer key={index} mode="terminal" writtenIn={writtenIn}>
+          {text}
+        </MarkdownRenderer>
+      )),
+    ),
+  );
+  const page = drawing.cloneNode(true) as HTMLElement;
+  root.unmount();
+  return page;
+}
+
+const findBlocks = (page: HTMLElement) => [...page.querySelectorAll('pre > code')];
+
+/** Each in an element of its own, as they are copied. */
+export function drawFarTexts(texts: string[]): Element[] {
+  const page = drawApart(texts, 'chat');
+  for (const code of findBlocks(page)) drawBlock(code);
+  return [...page.children];
+}
+
 /** The text as a document takes it. */
 export async function markdownToHtml(
   markdown: string,
   readFile: PlatformActions['onReadFile'],
   writtenIn?: 'chat' | 'mail',
 ): Promise<string> {
-  const drawing = document.createElement('div');
-  const root = createRoot(drawing);
-  flushSync(() =>
-    root.render(
-      <MarkdownRenderer mode="terminal" writtenIn={writtenIn}>
-        {markdown}
-      </MarkdownRenderer>,
-    ),
+  const page = drawApart([markdown], writtenIn);
+  await Promise.all(
+    findBlocks(page).map(async (code) => drawBlock(code, await readFileOf(code.textContent, readFile))),
   );
-  const page = drawing.cloneNode(true) as HTMLElement;
-  root.unmount();
-  await Promise.all([...page.querySelectorAll('pre > code')].map((code) => drawBlock(code, readFile)));
   dropNumbers(page);
   fitIntoDocument(page);
   keepTexts(page);

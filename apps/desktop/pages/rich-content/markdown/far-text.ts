@@ -82,16 +82,21 @@ export function drawTextsWith(words: string, onDone: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-const TABLE_ROW = /^ {0,3}\|/m;
+/** Those of which the range holds a part, in their order. */
+export const listFarTexts = (range: Range): string[] =>
+  [...document.querySelectorAll('[data-plain-words]')]
+    .filter((box) => range.intersectsNode(box))
+    .map((box) => waiting.get(box)?.text ?? box.textContent);
 
-/** Bare words are as good to copy, but for figures that stand in cells. */
-function drawMarkedTables(): void {
-  const marked = [...waiting].filter(
-    ([box, { text }]) => (SHOWN_OTHERWISE.test(text) || TABLE_ROW.test(text)) && isMarked(box),
-  );
+/** A table whose rows are in a file. */
+const TABLE_FROM_FILE = /^```(?:datatable|spreadsheet)\n[^`]*"src"/m;
+
+/** These have to be read before they can be copied. */
+function drawMarkedFiles(): void {
+  const marked = [...waiting].filter(([box, { text }]) => TABLE_FROM_FILE.test(text) && isMarked(box));
   flushSync(() => {
     for (const [box] of marked) draw(box);
   });
 }
 
-document.addEventListener('copy', drawMarkedTables, { capture: true });
+document.addEventListener('copy', drawMarkedFiles, { capture: true });
