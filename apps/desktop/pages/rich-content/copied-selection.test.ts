@@ -34,6 +34,20 @@ test('whole cells are copied each time that the keys are pressed, and the window
   expect(getSelection()).toMatchObject({ anchorNode: textIn('a'), anchorOffset: 1 });
 });
 
+test('lines of code that are copied from a comparison keep their indentation, and are no cells', () => {
+  const line = (words: string, id = '') =>
+    `<tr><td class="select-none">1</td><td class="h-1 whitespace-pre"><ins id="${id}">  ${words}</ins></td></tr>`;
+  document.body.innerHTML = `<table data-diff-style="unified"><tbody>${line('if x:', 'a')}${line('  y()', 'b')}</tbody></table>`;
+  getSelection()!.setBaseAndExtent(textIn('a'), 2, textIn('b'), 5);
+  const page = document.createElement('div');
+  page.innerHTML = press().get('text/html') ?? '';
+  const cells = [...page.querySelectorAll('td')];
+  expect(cells.map(({ textContent, style }) => [textContent, style.whiteSpace])).toEqual([
+    ['if x:', 'pre-wrap'],
+    ['    y', 'pre-wrap'],
+  ]);
+});
+
 test('what is copied last stays in the clipboard, also where an earlier copy still waits for what is far away', async () => {
   const written: Promise<string>[] = [];
   vi.stubGlobal(

@@ -21,7 +21,14 @@ export function useCopiedForm(form: Form): string {
   return id;
 }
 
+/** For what is drawn from a text that others read as it was written. */
+export const useCopiedSource = (source: string): string =>
+  useCopiedForm(() => Object.assign(document.createElement('pre'), { textContent: source }));
+
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement);
+
+/** The lines of a comparison are none. */
+const CELL = 'table:not([data-diff-style]) :is(td, th)';
 
 /**
  * From the middle of one figure to the middle of another, a workbook would get other figures. `skipped` cells of the first row
@@ -31,7 +38,7 @@ function selectWholeCells(selected: Range): { range: Range; skipped: number } {
   const { startContainer, startOffset, endContainer, endOffset } = selected;
   const range = selected.cloneRange();
   const [first, last] = [startContainer, endContainer].map((node) =>
-    elementOf(node)?.closest<HTMLTableCellElement>('td, th'),
+    elementOf(node)?.closest<HTMLTableCellElement>(CELL),
   );
   if (first === last) return { range, skipped: 0 };
   if (last && endOffset > 0) range.setEnd(last, last.childNodes.length);
@@ -64,7 +71,9 @@ function drawSelected(selected: Range): HTMLElement {
     around.append(...page.childNodes);
     page.append(around);
   }
-  page.querySelector('tr')?.prepend(...Array.from({ length: skipped }, () => document.createElement('td')));
+  const row = skipped > 0 ? page.querySelector('tr') : null;
+  if (row?.cells.length) row.prepend(...Array.from({ length: skipped }, () => document.createElement('td')));
+  else row?.remove();
   return page;
 }
 

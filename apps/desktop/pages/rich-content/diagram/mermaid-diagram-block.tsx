@@ -5,6 +5,7 @@ import { cn } from '../../ui/cn';
 import { TrustedHtml } from '../../ui/trusted-html';
 import { useElementSize } from '../../ui/use-element-size';
 import { CodeBlock } from '../code/code-block';
+import { useCopiedSource } from '../copied-selection';
 import { FullscreenButton } from '../frame/block-frame';
 import { useScrollFadeMask } from '../frame/use-scroll-fade-mask';
 import type { RichBlockProps } from '../rich-block-props';
@@ -58,10 +59,11 @@ function InlineDiagram({ svg }: { svg: string }) {
 
 export default function MermaidDiagramBlock({ code, className, showExpandButton = true }: RichBlockProps) {
   const svg = useMermaidSvg(code);
+  const source = useCopiedSource(code);
   const [expanded, setExpanded] = useState(false);
   if (!svg) return <CodeBlock code={code} language="mermaid" className={className} />;
   return (
-    <div className={cn('group/block relative', className)}>
+    <div data-copied-as={source} className={cn('group/block relative', className)}>
       <InlineDiagram svg={svg} />
       {showExpandButton && (
         <FullscreenButton

@@ -25,7 +25,9 @@ test('a mail that is copied as it was written has the line breaks of a page, but
     (name) => `<${name} class="whitespace-pre-wrap">Dear Bo,\n\nNet: 5</${name}>`,
   );
   const { html } = copy(`${mail}${code}<table><tbody><tr>${cell}</tr></tbody></table>`);
-  expect(html).toContain('<p>Dear Bo,<br><br>Net: 5</p><pre>Dear Bo,\n\nNet: 5</pre>');
+  expect(html).toContain(
+    '<p style="white-space: pre-wrap;">Dear Bo,<br><br>Net: 5</p><pre>Dear Bo,\n\nNet: 5</pre>',
+  );
   expect(html).toContain('>Dear Bo,\n\nNet: 5</td>');
 });
 

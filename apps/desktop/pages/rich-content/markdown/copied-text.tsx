@@ -71,17 +71,23 @@ export function fitIntoDocument(page: ParentNode): void {
   dropPaths(page);
 }
 
-/**
- * Word knows no line breaks but a page's own, where a mail may stand as it was written. To ask the browser for the style of
- * each text takes seconds in a long chat.
- */
+/** Whose lines and blanks are shown. To ask the browser for the style of each text takes seconds in a long chat. */
+const AS_WRITTEN = [
+  '[class^="whitespace-pre"]',
+  '[class*=" whitespace-pre"]',
+  '[class*="[&_p]:whitespace-pre"] p',
+]
+  .map((selector) => `${selector}:not(pre)`)
+  .join();
+
+/** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
 function drawLineBreaks(page: HTMLElement): void {
   const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT);
   const broken: Text[] = [];
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;
     const parent = text.data.trim().includes('\n') ? text.parentElement : null;
-    if (parent?.closest('[class*="whitespace-pre"]') && !parent.closest('pre, td, th')) broken.push(text);
+    if (parent?.closest(AS_WRITTEN) && !parent.closest('pre, td, th')) broken.push(text);
   }
   for (const text of broken) {
     const lines = text.data.split('\n');
@@ -116,11 +122,13 @@ export function writeCopy(page: HTMLElement): { html: string; text: string } {
   document.body.append(page);
   drawLineBreaks(page);
   fitIntoDocument(page);
+  const asWritten = [...page.querySelectorAll<HTMLElement>(AS_WRITTEN)];
   // The window's own looks, by which it also leaves out what is far from the view.
   for (const element of page.querySelectorAll(':is([class], [style]):not(.point-number)')) {
     element.removeAttribute('class');
     element.removeAttribute('style');
   }
+  for (const element of asWritten) element.style.whiteSpace = 'pre-wrap';
   keepTexts(page);
   const text = readText(page);
   page.remove();
