@@ -121,14 +121,9 @@ function readBlock(node: RootContent): JSONContent {
 const isCode = ({ marks }: Node) => marks.some(({ type }) => type.name === 'code');
 const isBreak = (node?: Node) => !node || node.type.name === 'hardBreak';
 const isBlank = (node: Node) => isBreak(node) || (node.isText && !isCode(node) && !node.text?.trim());
-const ENDS = /^(\s*)([\p{P}\p{S}]*)(.*?)([\p{P}\p{S}]*)(\s*)$/su;
-const isSign = (node?: Node) => /^[\p{P}\p{S}]+$/u.test(node?.text ?? '');
-/** Many readers take an emoji for one. */
-const LETTER = '(?:[^\\s\\p{P}\\p{S}]|[\\u{10000}-\\u{10ffff}])';
-const ENDS_WITH_LETTER = new RegExp(`${LETTER}$`, 'u');
-const BEGINS_WITH_LETTER = new RegExp(`^${LETTER}`, 'u');
+const ENDS = /^(\s*)(.*?)(\s*)$/s;
 
-/** Its blanks and signs at both ends apart. */
+/** Its blanks at both ends apart. */
 function partsOf(node: Node): Node[] {
   if (!node.isText || isCode(node)) return [node];
   let end = 0;
@@ -138,24 +133,15 @@ function partsOf(node: Node): Node[] {
   });
 }
 
-/**
- * How many parts a mark goes around. Only a link goes beyond a line that was ended. Markdown reads no mark that begins or ends
- * with a blank, nor bold words with a sign that touches a letter beside them. A struck sign would become valid again: it stays
- * in the mark.
- */
-function lengthOf(mark: Mark, nodes: readonly Node[], before = ''): number {
+/** How many parts a mark goes around. Markdown reads none that begins or ends with a blank. */
+function lengthOf(mark: Mark, nodes: readonly Node[]): number {
   const isLink = mark.type.name === 'link';
+  // Only a link goes beyond a line that was ended.
   const end = nodes.findIndex(
     (node) => (isBreak(node) && !isLink && !node.attrs.isSoft) || !mark.isInSet(node.marks),
   );
   const run = end < 0 ? nodes : nodes.slice(0, end);
-  const after = nodes[run.length]?.text ?? '';
-  const touchesLetter =
-    (isSign(run[0]) && ENDS_WITH_LETTER.test(before)) ||
-    (isSign(run.at(-1)) && BEGINS_WITH_LETTER.test(after));
-  const isEmphasis = mark.type.name === 'bold' || mark.type.name === 'italic';
-  const isOutside = (node?: Node) => !node || isBlank(node) || (isEmphasis && touchesLetter && isSign(node));
-  return isOutside(run[0]) ? 0 : run.findLastIndex((node) => !isOutside(node)) + 1;
+  return run[0] && !isBlank(run[0]) ? run.findLastIndex((node) => !isBlank(node)) + 1 : 0;
 }
 
 function writeWord(node: Node): PhrasingContent {
@@ -172,7 +158,7 @@ function writeWords(nodes: readonly Node[], done: readonly Mark[] = []): Phrasin
     const rest = nodes.slice(at);
     const [longest] = (rest[0]?.marks ?? [])
       .filter((mark) => mark.type.name in MARKS && !mark.isInSet(done))
-      .map((mark) => ({ mark, length: lengthOf(mark, rest, nodes[at - 1]?.text) }))
+      .map((mark) => ({ mark, length: lengthOf(mark, rest) }))
       .sort((one, other) => other.length - one.length);
     if (longest?.length) {
       const { mark, length } = longest;

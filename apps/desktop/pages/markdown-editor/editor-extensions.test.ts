@@ -276,7 +276,7 @@ test('what a clause from Word has struck out stays so to its last sign, also whe
   editor.view.pasteHTML(
     '<p>at most <del>3%</del><ins>8%</ins>, may<del>, if asked,</del> end<del>.</del><ins>; and</ins> <b><del>(net)</del></b>due</p>',
   );
-  const clause = 'at most ~~3%~~&#x38;%, ma&#x79;~~, if asked,~~ en&#x64;~~.~~; and ~~**(net)**~~&#x64;ue';
+  const clause = 'at most ~~3%~~&#x38;%, ma&#x79;~~, if asked,~~ en&#x64;~~.~~; and **~~(net)~~**&#x64;ue';
   expect(new MarkdownExporter('').export(editor)).toBe(clause);
   const mail = inMailMarkdown(clause);
   const opened = load(mail);

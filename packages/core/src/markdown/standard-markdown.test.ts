@@ -40,6 +40,7 @@ test('a table is written so that all readers know it', () => {
 test.each([
   ['\\+ 1 point\n\n15\\. Mai\n\n> \\- 2', '+\u00a01 point\n\n15.\u00a0Mai\n\n> -\u00a02'],
   ['Mugs £9.95*, (____) pcs, 2\\*3 [1] = R\\&D', 'Mugs £9.95*, (____) pcs, 2*3 [1] = R&D'],
+  ['**「重点」**は**注意：**请', '「**重点**」は**注意**：请'],
   ['- 15. Mai\n- 1. June', '- 15.\u00a0Mai\n- 1.\u00a0June'],
   ['```\n\\- a\n\nb\n```', '```\n\\- a\n\nb\n```'],
   ['Liebe Schüler\\*innen <Name>, \\~2\\~ Std.', 'Liebe Schüler*innen \\<Name>, \\~2\\~ Std.'],

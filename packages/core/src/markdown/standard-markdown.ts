@@ -17,6 +17,7 @@ import { isTooDeep } from './markdown-depth';
 import { MARKDOWN, STANDARD } from './markdown-plugins';
 import { inMarkdown, withModelMarkdown } from './model-markdown';
 import { LETTER } from './plain-signs';
+import { putSignsOutside } from './signs-outside';
 import { without } from './without';
 import { withWrittenLines } from './written-lines';
 import { writtenNumberOf } from './written-numbers';
@@ -135,6 +136,7 @@ function writeWords({ type, children }: Line, parse: Parse): string {
 }
 
 export function withWrittenWords<Node extends Line>(line: Node, parse = parseAsWritten): Node {
+  putSignsOutside(line);
   const value = writeWords(line, parse);
   return { ...line, children: value ? [{ type: 'source', value }] : [] };
 }
