@@ -48,6 +48,20 @@ test('lines of code that are copied from a comparison keep their indentation, an
   ]);
 });
 
+test.each([
+  ['lines of code', '<pre><code><i id="a">if x:</i>\n<i id="b">  y()</i></code></pre>', /^<pre.*<i.*\n<i/],
+  ['a word of code', '<pre><code><i id="a">if</i> <i id="b">x()</i></code></pre>', /^<i/],
+  [
+    'lines of a message',
+    '<div class="[&_p]:whitespace-pre-wrap"><p><i id="a">Net:</i>\n<i id="b">  5 €</i></p></div>',
+    /<p style="white-space: pre-wrap;"><i/,
+  ],
+])('%s are copied as such', (_what, html, copied) => {
+  document.body.innerHTML = html;
+  getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 3);
+  expect(press().get('text/html')).toMatch(copied);
+});
+
 test('what is copied last stays in the clipboard, also where an earlier copy still waits for what is far away', async () => {
   const written: Promise<string>[] = [];
   vi.stubGlobal(

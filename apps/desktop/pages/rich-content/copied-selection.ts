@@ -22,8 +22,8 @@ export function useCopiedForm(form: Form): string {
 }
 
 /** For what is drawn from a text that others read as it was written. */
-export const useCopiedSource = (source: string): string =>
-  useCopiedForm(() => Object.assign(document.createElement('pre'), { textContent: source }));
+export const useCopiedSource = (write: () => string): string =>
+  useCopiedForm(() => Object.assign(document.createElement('pre'), { textContent: write() }));
 
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement);
 
@@ -49,8 +49,10 @@ function selectWholeCells(selected: Range): { range: Range; skipped: number } {
   return { range, skipped: first.cellIndex + (isBehindWords ? 1 : 0) };
 }
 
+/** Where lines and blanks are shown as they were written. */
+const AS_WRITTEN = 'pre, [class*="whitespace-pre"]';
 /** What a part of it needs around it to be read as such. */
-const FRAME = 'ol, ul, table, thead, tbody, tr, pre, blockquote, p, .whitespace-pre-wrap';
+const FRAME = `ol, ul, table, thead, tbody, tr, blockquote, p, ${AS_WRITTEN}`;
 
 /** Drawn apart, so that nothing in the window changes. */
 function drawSelected(selected: Range): HTMLElement {
@@ -62,9 +64,10 @@ function drawSelected(selected: Range): HTMLElement {
   for (const [index, box] of farBoxes.entries()) box.replaceWith(farTexts[index] ?? '');
   for (const drawn of page.querySelectorAll<HTMLElement>('[data-copied-as]'))
     drawn.replaceWith(forms.get(drawn.dataset.copiedAs ?? '')?.(drawn) ?? '');
+  let place = elementOf(range.commonAncestorContainer);
+  const hasLines = /\n|^\s|\s\s/.test(page.textContent) && place?.closest(AS_WRITTEN);
   // What is selected within a line is only words of it.
-  const isWithinLine = !page.querySelector('p, li, td, th, div');
-  let place = isWithinLine ? null : elementOf(range.commonAncestorContainer);
+  if (!hasLines && !page.querySelector('p, li, td, th, div')) place = null;
   for (; place; place = place.parentElement?.closest(FRAME) ?? null) {
     if (!place.matches(FRAME)) continue;
     const around = place.cloneNode() as Element;

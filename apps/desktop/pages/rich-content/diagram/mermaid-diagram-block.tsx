@@ -59,7 +59,7 @@ function InlineDiagram({ svg }: { svg: string }) {
 
 export default function MermaidDiagramBlock({ code, className, showExpandButton = true }: RichBlockProps) {
   const svg = useMermaidSvg(code);
-  const source = useCopiedSource(code);
+  const source = useCopiedSource(() => code);
   const [expanded, setExpanded] = useState(false);
   if (!svg) return <CodeBlock code={code} language="mermaid" className={className} />;
   return (

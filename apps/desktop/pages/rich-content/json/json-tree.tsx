@@ -3,6 +3,7 @@ import { Check, ChevronRight, Copy } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { cn } from '../../ui/cn';
 import { useCopy } from '../../ui/use-copy';
+import { useCopiedSource } from '../copied-selection';
 
 const MAX_TEXT_LENGTH = 100;
 /** A list of any length is drawn in pieces of this many rows. */
@@ -132,8 +133,12 @@ function affordableDepth(value: unknown): number {
 /** A JSON value as a collapsible tree. Without a depth, as much of it is open as can be drawn at once. */
 export function JsonTree({ value, openDepth }: { value: unknown; openDepth?: number }) {
   const depth = useMemo(() => openDepth ?? affordableDepth(value), [value, openDepth]);
+  const source = useCopiedSource(() => formatExactJson(value));
   return (
-    <div className="wrap-anywhere whitespace-pre-wrap pl-4 font-mono text-muted-foreground text-xs leading-5">
+    <div
+      data-copied-as={source}
+      className="wrap-anywhere whitespace-pre-wrap pl-4 font-mono text-muted-foreground text-xs leading-5"
+    >
       <JsonNode value={value} openDepth={depth} />
     </div>
   );

@@ -1,7 +1,6 @@
 import { parseExactJson } from '@ostral/core/json/exact-json';
 import { useMemo } from 'react';
 import { CodeBlock } from '../code/code-block';
-import { useCopiedSource } from '../copied-selection';
 import { BlockFrame, FormatLabel, REVEAL_ON_HOVER } from '../frame/block-frame';
 import { CopyButton } from '../frame/copy-button';
 import type { RichBlockProps } from '../rich-block-props';
@@ -18,7 +17,6 @@ function parseBlock(code: string): unknown {
 
 export default function MarkdownJsonBlock({ code, className }: RichBlockProps) {
   const value = useMemo(() => parseBlock(code), [code]);
-  const source = useCopiedSource(code);
   if (value === undefined) return <CodeBlock code={code} language="json" className={className} />;
   return (
     <BlockFrame
@@ -34,7 +32,7 @@ export default function MarkdownJsonBlock({ code, className }: RichBlockProps) {
       }
       className={className}
     >
-      <div data-copied-as={source} className="overflow-x-auto px-3 py-2">
+      <div className="overflow-x-auto px-3 py-2">
         <JsonTree value={value} openDepth={2} />
       </div>
     </BlockFrame>
