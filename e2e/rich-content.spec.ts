@@ -123,6 +123,24 @@ test('a reply draws every kind of block, and its table is sorted, grouped and ex
   await expect(page.locator('[data-block=datatable]').first()).toContainText(/5\.200\s\$/);
 });
 
+test('words of a PDF on which somebody has noted something can be selected, and say what', async ({
+  signedIn: { page },
+  driver: { home },
+  model,
+}) => {
+  const note =
+    '<</Subtype/Highlight/Rect[72 690 300 725]/QuadPoints[72 725 300 725 72 690 300 690]/T(Bea)/Contents(Which one?)>>';
+  const src = writeInto(home, 'noted.pdf', PDF.replace('/MediaBox', `/Annots[${note}]$&`));
+  model.script(fence('pdf-preview', { src }));
+  await startChat(page, 'Show the report');
+  await page.getByRole('button', { name: 'View Fullscreen' }).click();
+  const overlay = page.getByRole('dialog');
+  await overlay.getByRole('note').waitFor();
+  await overlay.getByText('Quarterly report').dblclick();
+  expect(await page.evaluate(() => String(getSelection()))).toMatch(/^(?:Quarterly|report)/);
+  await expect(overlay.getByTitle('Bea: Which one?')).toBeVisible();
+});
+
 test('hostile markdown, diagrams and documents run nothing and never move the window', async ({
   signedIn: { app, page },
   driver: { home },

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useElementSize } from '../../ui/use-element-size';
 import { PdfCanvas } from './pdf-canvas';
 import { PdfLinks } from './pdf-links';
-import { PdfNotes } from './pdf-notes';
+import { nameNote, PdfNotes } from './pdf-notes';
 import { PdfTextLayer, type TextTurns } from './pdf-text-layer';
 import type { OpenedPdf } from './use-pdf-pages';
 
@@ -39,7 +39,12 @@ function PdfPage({ page, textTurns, onError, children }: PdfPageProps) {
 
   return (
     <div ref={sizeRef} className="max-w-full bg-white shadow-medium" style={{ width: naturalWidth }}>
-      <div ref={sheetRef} className="relative overflow-hidden" style={{ aspectRatio: width / height }}>
+      <div
+        ref={sheetRef}
+        className="relative overflow-hidden"
+        style={{ aspectRatio: width / height }}
+        onPointerMove={nameNote}
+      >
         {isNear && <PdfCanvas page={page} width={naturalWidth} onError={onError} />}
         <PdfTextLayer page={page} turns={textTurns} scale={(shown.width ?? naturalWidth) / width} />
         {children}
