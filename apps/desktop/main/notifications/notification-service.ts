@@ -19,9 +19,9 @@ export class NotificationService {
   ) {}
 
   /**
-   * Nobody is told of their own chat while they are in a window of its workspace: the list there shows it. They would miss
-   * a reminder there, so of an automation's run they are told unless they look at that very run, until they have dealt with
-   * one of its drafts, and of a task's chat, which only the lists of tasks show, unless they look at one of those.
+   * Nobody is told of a chat while they are in a window whose list shows it. That of a workspace shows its own chats, and
+   * the lists of tasks those of tasks. A run of an automation, which may remind them of something, they would miss in a list
+   * until they have dealt with one of its drafts.
    */
   showSessionNotification({ session, text }: UserNotice): void {
     if (!getSetting('notificationsEnabled')) return;

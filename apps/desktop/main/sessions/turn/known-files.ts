@@ -59,7 +59,7 @@ interface KnownFiles {
   handedOver: Set<string>;
 }
 
-/** A chat that was moved, or restored from a backup, names its former folder. */
+/** A chat that was moved, or restored from a backup, names its former folder, and so does one whose folder was renamed. */
 function presentPlaceOf(session: SessionInstance, path: string): string {
   const [, place] = path.split(`${sep}${session.id}${sep}`);
   return place ? join(ownFolderOf(session), place) : followRenamedFolder(path, session.folders);
