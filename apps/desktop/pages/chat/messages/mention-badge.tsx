@@ -19,13 +19,13 @@ export function MentionBadge({
       type="button"
       disabled={!open}
       title={filePath}
-      className="focus-ring mx-0.5 inline-flex h-5.5 -translate-y-px items-center gap-1 rounded-[5px] bg-card px-1.5 align-middle text-xs shadow-minimal enabled:hover:underline disabled:cursor-default"
+      className="focus-ring mx-0.5 inline-flex h-5.5 -translate-y-px select-text items-center gap-1 rounded-[5px] bg-card px-1.5 align-middle text-xs shadow-minimal enabled:hover:underline disabled:cursor-default"
       onClick={open}
     >
       {iconDataUrl ? (
         <img src={iconDataUrl} alt="" className="size-3 rounded-xs" />
       ) : (
-        <span aria-hidden className="flex size-3 items-center justify-center text-muted-foreground">
+        <span aria-hidden className="flex size-3 select-none items-center justify-center text-muted-foreground">
           {TYPE_MARKS[type]}
         </span>
       )}

@@ -12,7 +12,8 @@ import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
 
 const TEXTS = '[dir="auto"]';
-const CELL_BUTTONS = ':is(th, td[colspan]) > button';
+/** They hold words of the text that they stand in, such as the name of a file in a message. */
+const WORD_BUTTONS = 'button.select-text, :is(th, td[colspan]) > button';
 const UNSEEN = 'button, svg, input, .select-none, .sr-only';
 /** The window's own, to its footnotes and back. */
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
@@ -61,7 +62,7 @@ export function fitIntoDocument(page: ParentNode): void {
     formula.replaceWith((formula.querySelector('annotation') ?? formula).textContent);
   for (const item of find('.task-list-item'))
     findWords(item)?.insertData(0, boxSign(item.querySelector('input')?.checked ?? false));
-  for (const button of find(CELL_BUTTONS)) button.replaceWith(...button.childNodes);
+  for (const button of find(WORD_BUTTONS)) button.replaceWith(...button.childNodes);
   for (const way of find('.footnotes > h2, .footnotes a'))
     if (WAY_TO_FOOTNOTES.test(way.textContent)) way.remove();
   for (const unseen of find(UNSEEN)) unseen.remove();
