@@ -13,7 +13,7 @@ export interface ActionCardRenderProps {
   onSend: (overrides: CardParams, withChangedFiles?: boolean) => void;
   onChangeAccount: (accountSlug: string) => Promise<boolean>;
   onCommitAttachment: CommitAttachment;
-  /** `typed` holds what the stored card lacks, and `over` what stood there. Answers the card that has it, if any does. */
+  /** `typed` holds what the stored card lacks. Answers the card that has it, if any does. */
   onSaveTyped: (typed: CardParams) => Promise<ActionCard | undefined>;
   onDismiss: () => void;
   minimized: boolean;
