@@ -25,7 +25,10 @@ export function MentionBadge({
       {iconDataUrl ? (
         <img src={iconDataUrl} alt="" className="size-3 rounded-xs" />
       ) : (
-        <span aria-hidden className="flex size-3 select-none items-center justify-center text-muted-foreground">
+        <span
+          aria-hidden
+          className="flex size-3 select-none items-center justify-center text-muted-foreground"
+        >
           {TYPE_MARKS[type]}
         </span>
       )}

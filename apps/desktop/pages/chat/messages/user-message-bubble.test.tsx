@@ -9,5 +9,7 @@ test('a message is copied with the names of the files in it', () => {
   const { container } = render(
     <UserMessageBubble content={`Compare ${rawText} with the plan`} badges={[badge]} />,
   );
-  expect(writeCopy(container.cloneNode(true) as HTMLElement).text.trim()).toBe('Compare May.pdf with the plan');
+  expect(writeCopy(container.cloneNode(true) as HTMLElement).text.trim()).toBe(
+    'Compare May.pdf with the plan',
+  );
 });
