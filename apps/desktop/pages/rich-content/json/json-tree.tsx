@@ -67,13 +67,13 @@ function Container({ name, value, openDepth }: NodeProps<object>) {
         <button
           type="button"
           aria-expanded={open}
-          className="focus-ring -ml-4 rounded-sm text-left"
+          className="focus-ring -ml-4 select-text rounded-sm text-left"
           onClick={() => setOpen(!open)}
         >
           <ChevronRight className={cn('mr-1 inline size-3 transition-transform', open && 'rotate-90')} />
           <FieldName name={name} />
           {open ? opening : `${opening}…${closing}`}
-          <span className="ml-2 font-sans text-2xs">
+          <span className="ml-2 select-none font-sans text-2xs">
             {entries.length === 1 ? '1 item' : `${entries.length} items`}
           </span>
         </button>
