@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from '../ui/render.fixture';
 import './copied-selection';
+import { JsonTree } from './json/json-tree';
 import { MarkdownRenderer } from './markdown/markdown-renderer';
 
 const textIn = (id: string) => document.getElementById(id)!.firstChild!;
@@ -56,10 +57,24 @@ test.each([
     '<div class="[&_p]:whitespace-pre-wrap"><p><i id="a">Net:</i>\n<i id="b">  5 €</i></p></div>',
     /<p style="white-space: pre-wrap;"><i/,
   ],
+  [
+    'tasks, done and open,',
+    '<li class="task-list-item"><input type="checkbox" checked> <i id="a">Tea</i></li><li class="task-list-item"><input type="checkbox"> <i id="b">Jam</i></li>',
+    /☑ Tea.*☐ Jam/,
+  ],
 ])('%s are copied as such', (_what, html, copied) => {
   document.body.innerHTML = html;
   getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 3);
   expect(press().get('text/html')).toMatch(copied);
+});
+
+test('a part of JSON is copied with the names of all that it holds', () => {
+  const { container } = render(createElement(JsonTree, { value: { plan: { day: 'Mon' }, sum: 7 } }));
+  const [first, last] = ['plan: ', 'sum: '].map(
+    (name) => [...container.querySelectorAll('span')].find(({ textContent }) => textContent === name)!,
+  );
+  getSelection()!.setBaseAndExtent(first!.firstChild!, 0, last!.firstChild!, 3);
+  expect(press().get('text/plain')).toMatch(/plan: \{\s*day: "Mon"\s*\}\s*sum/);
 });
 
 test('what is copied last stays in the clipboard, also where an earlier copy still waits for what is far away', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useId } from 'react';
 import { appToast } from '../ui/app-toast';
 import { writeClipboard } from '../ui/use-copy';
 import { useLatest } from '../ui/use-latest';
+import { findWords } from './markdown/box-signs';
 import { drawFarTexts, writeCopy } from './markdown/copied-text';
 import { listFarTexts } from './markdown/far-text';
 
@@ -49,6 +50,14 @@ function selectWholeCells(selected: Range): { range: Range; skipped: number } {
   return { range, skipped: first.cellIndex + (isBehindWords ? 1 : 0) };
 }
 
+/** Whoever selects a task from its first word on has its box, too. */
+function selectBox(range: Range): void {
+  const { startContainer, startOffset } = range;
+  const item = elementOf(startContainer)?.closest('.task-list-item');
+  const words = item ? findWords(item) : undefined;
+  if (item && words === startContainer && !words.data.slice(0, startOffset).trim()) range.setStart(item, 0);
+}
+
 /** Where lines and blanks are shown as they were written. */
 const AS_WRITTEN = 'pre, [class*="whitespace-pre"]';
 /** What a part of it needs around it to be read as such. */
@@ -57,6 +66,7 @@ const FRAME = `ol, ul, table, thead, tbody, tr, blockquote, p, ${AS_WRITTEN}`;
 /** Drawn apart, so that nothing in the window changes. */
 function drawSelected(selected: Range): HTMLElement {
   const { range, skipped } = selectWholeCells(selected);
+  selectBox(range);
   const page = document.createElement('div');
   page.append(range.cloneContents());
   const farBoxes = page.querySelectorAll('[data-plain-words]');

@@ -57,11 +57,11 @@ document.addEventListener('dragstart', ({ dataTransfer }) => {
 
 /** A drawing of the window as other programs take it: they know no direction "auto", no boxes and no buttons. */
 export function fitIntoDocument(page: ParentNode): void {
-  const find = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)];
+  const find = <Found extends HTMLElement>(selector: string) => [...page.querySelectorAll<Found>(selector)];
   for (const formula of find('.katex, .math-inline'))
     formula.replaceWith((formula.querySelector('annotation') ?? formula).textContent);
-  for (const item of find('.task-list-item'))
-    findWords(item)?.insertData(0, boxSign(item.querySelector('input')?.checked ?? false));
+  for (const box of find<HTMLInputElement>('.task-list-item input'))
+    findWords(box.closest('li') ?? box)?.insertData(0, boxSign(box.checked));
   for (const button of find(WORD_BUTTONS)) button.replaceWith(...button.childNodes);
   for (const way of find('.footnotes > h2, .footnotes a'))
     if (WAY_TO_FOOTNOTES.test(way.textContent)) way.remove();
