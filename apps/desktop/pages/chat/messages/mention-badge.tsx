@@ -23,7 +23,7 @@ export function MentionBadge({
       onClick={open}
     >
       {iconDataUrl ? (
-        <img src={iconDataUrl} alt="" className="size-3 rounded-xs" />
+        <img src={iconDataUrl} alt="" className="size-3 select-none rounded-xs" />
       ) : (
         <span
           aria-hidden
