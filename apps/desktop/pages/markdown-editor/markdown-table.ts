@@ -105,7 +105,7 @@ function withShownCells(table: Node): Node {
   );
 }
 
-/** The lines of a table with one column. Markdown has none, and ours would be read again as text with strokes. */
+/** The lines of a table with one column: a workbook copies a list as one, and many mails stand in one as a whole. */
 function withoutColumn(block: Node): readonly Node[] {
   if (block.type.name !== 'table') return [block];
   const cells = block.children.flatMap((row) => row.children);
