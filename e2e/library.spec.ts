@@ -163,7 +163,7 @@ test('what the agent adds to an open memory shows beside the words of the user, 
   await page.keyboard.press('Backspace');
   await expect.poll(text).not.toContain('Bo');
   await add('Di: on leave');
-  await page.keyboard.press('Control+z');
+  await page.keyboard.press('ControlOrMeta+z');
   const all = 'Ann: calm, and kind, 日本\n\nBo: late\n\nCy: knows SAP\n\nDi: on leave\n';
   await expect.poll(text).toBe(all);
 
