@@ -466,7 +466,7 @@ test('what is dictated comes in at the caret, goes with its message, and outlive
   written = search.promise;
   await dictate();
   await page.keyboard.press('Control+m');
-  await page.keyboard.press('Control+f');
+  await page.keyboard.press('ControlOrMeta+f');
   await page.keyboard.type('inv');
   search.resolve();
   await expect(inputOf(page)).toHaveText('the bank');

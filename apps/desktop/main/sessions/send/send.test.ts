@@ -243,7 +243,7 @@ test('a message that waits is meant for the folder in which the chat worked when
   gate.resolve();
   await app.settled(3);
   const [, tidying, latest] = app.model.turns.map(({ raw }) => raw.split('This chat worked in the folder '));
-  expect(tidying?.[1]).toContain(inRaw(autumn));
+  expect(tidying?.[1]).toContain(inRaw(inRaw(autumn)));
   expect(latest).toHaveLength(2);
 });
 
