@@ -98,7 +98,8 @@ test('narrows by chat, type and search', async () => {
 });
 
 test('lists what an agent has made meanwhile, and goes on counting its age', async () => {
-  vi.useFakeTimers({ shouldAdvanceTime: true });
+  // Around midnight, they would be of two days, which stand apart.
+  vi.useFakeTimers({ shouldAdvanceTime: true, now: new Date().setHours(12) });
   onTestFinished(() => void vi.useRealTimers());
   const { ipc, tell, readFileStats } = await showPage();
   const modifiedAt = Date.now();
@@ -115,8 +116,10 @@ test('lists what an agent has made meanwhile, and goes on counting its age', asy
   await screen.findByText('6 of 6');
 
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
+  // The user comes back from the program in which they have changed one.
+  fireEvent.focus(window);
   await screen.findByText('Changed 3 hours ago · books · 4 hours ago');
   expect(screen.getByText('books · 3 hours ago')).toBeTruthy();
-  expect(screen.getByText(/^Changed 3 hours ago · Berg Ltd/)).toBeTruthy();
+  await screen.findByText(/^Changed 3 hours ago · Berg Ltd/);
   expect(screen.getAllByText(/^Changed/)).toHaveLength(2);
 });
