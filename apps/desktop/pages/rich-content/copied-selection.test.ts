@@ -62,10 +62,38 @@ test.each([
     '<li class="task-list-item"><input type="checkbox" checked> <i id="a">Tea</i></li><li class="task-list-item"><input type="checkbox"> <i id="b">Jam</i></li>',
     /☑ Tea.*☐ Jam/,
   ],
+  [
+    'cells of one row',
+    '<table><tbody><tr><td>May</td><td id="a">900</td><td id="b">950</td></tr></tbody></table>',
+    /<tr><td id="a">900<.*<td id="b">950<.*<\/tr>/,
+  ],
+  [
+    'rows beside which their numbers stand',
+    '<table><tbody><tr><td class="select-none">1</td><td id="a">900</td></tr><tr><td class="select-none">2</td><td id="b">950</td></tr></tbody></table>',
+    /<tr><td id="a">900<.*<tr><td id="b">950</,
+  ],
+  [
+    'words on buttons and beside each other',
+    '<div class="flex"><button><i id="a">Trip</i></button><b style="display: none">Drag</b><span><i id="b">Rome</i></span></div>',
+    /Trip<\/i> <span><i/,
+  ],
 ])('%s are copied as such', (_what, html, copied) => {
   document.body.innerHTML = html;
   getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 3);
   expect(press().get('text/html')).toMatch(copied);
+});
+
+test('a field is copied with what the user has typed there', () => {
+  document.body.innerHTML = '<p id="a">To</p><textarea>Ms Ito</textarea><p id="b">Bye</p>';
+  document.querySelector('textarea')!.value = 'Dr Ito';
+  getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 3);
+  expect(press().get('text/html')).toBe('<p id="a">To</p>Dr Ito<p id="b">Bye</p>');
+});
+
+test('nothing is copied of what the selection only touches, such as the next item after a triple click', () => {
+  document.body.innerHTML = '<ul><li id="a">Tea</li><li id="b">Jam</li></ul>';
+  getSelection()!.setBaseAndExtent(textIn('a'), 0, textIn('b'), 0);
+  expect(press().get('text/html')).toBe('<ul><li id="a">Tea</li></ul>');
 });
 
 test('a part of JSON is copied with the names of all that it holds', () => {

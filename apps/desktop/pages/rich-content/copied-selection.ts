@@ -29,25 +29,19 @@ export const useCopiedSource = (write: () => string): string =>
 const elementOf = (node: Node) => (node instanceof Element ? node : node.parentElement);
 
 /** The lines of a comparison are none. */
-const CELL = 'table:not([data-diff-style]) :is(td, th)';
+const cellOf = (node: Node) => elementOf(node)?.closest('table:not([data-diff-style]) :is(td, th)');
 
-/**
- * From the middle of one figure to the middle of another, a workbook would get other figures. `skipped` cells of the first row
- * stand before it.
- */
-function selectWholeCells(selected: Range): { range: Range; skipped: number } {
-  const { startContainer, startOffset, endContainer, endOffset } = selected;
-  const range = selected.cloneRange();
-  const [first, last] = [startContainer, endContainer].map((node) =>
-    elementOf(node)?.closest<HTMLTableCellElement>(CELL),
-  );
-  if (first === last) return { range, skipped: 0 };
-  if (last && endOffset > 0) range.setEnd(last, last.childNodes.length);
-  if (!first) return { range, skipped: 0 };
-  const isBehindWords = startContainer instanceof Text && startOffset === startContainer.length;
-  if (isBehindWords) range.setStartAfter(first);
-  else range.setStart(first, 0);
-  return { range, skipped: first.cellIndex + (isBehindWords ? 1 : 0) };
+const sizeOf = ({ nodeValue, childNodes }: Node) => (nodeValue ?? childNodes).length;
+
+/** Nothing of what the selection only touches, and all of a cell, since half a figure is another one. */
+function selectWhole(range: Range): void {
+  while (!range.collapsed && range.endOffset === 0) range.setEndBefore(range.endContainer);
+  while (!range.collapsed && range.startOffset === sizeOf(range.startContainer))
+    range.setStartAfter(range.startContainer);
+  const [first, last] = [cellOf(range.startContainer), cellOf(range.endContainer)];
+  if (first === last) return;
+  if (first) range.setStartBefore(first);
+  if (last) range.setEndAfter(last);
 }
 
 /** Whoever selects a task from its first word on has its box, too. */
@@ -65,16 +59,19 @@ const FRAME = `ol, ul, table, thead, tbody, tr, blockquote, p, ${AS_WRITTEN}`;
 
 /** Drawn apart, so that nothing in the window changes. */
 function drawSelected(selected: Range): HTMLElement {
-  const { range, skipped } = selectWholeCells(selected);
+  const range = selected.cloneRange();
+  selectWhole(range);
   selectBox(range);
+  const { startContainer: row, startOffset, commonAncestorContainer } = range;
+  let place = elementOf(commonAncestorContainer);
   const page = document.createElement('div');
+  page.className = place?.getAttribute('class') ?? '';
   page.append(range.cloneContents());
   const farBoxes = page.querySelectorAll('[data-plain-words]');
   const farTexts = farBoxes.length > 0 ? drawFarTexts(listFarTexts(range)) : [];
   for (const [index, box] of farBoxes.entries()) box.replaceWith(farTexts[index] ?? '');
   for (const drawn of page.querySelectorAll<HTMLElement>('[data-copied-as]'))
     drawn.replaceWith(forms.get(drawn.dataset.copiedAs ?? '')?.(drawn) ?? '');
-  let place = elementOf(range.commonAncestorContainer);
   const hasLines = /\n|^\s|\s\s/.test(page.textContent) && place?.closest(AS_WRITTEN);
   // What is selected within a line is only words of it.
   if (!hasLines && !page.querySelector('p, li, td, th, div')) place = null;
@@ -84,9 +81,10 @@ function drawSelected(selected: Range): HTMLElement {
     around.append(...page.childNodes);
     page.append(around);
   }
-  const row = skipped > 0 ? page.querySelector('tr') : null;
-  if (row?.cells.length) row.prepend(...Array.from({ length: skipped }, () => document.createElement('td')));
-  else row?.remove();
+  // In several rows, cells stay in their columns. By their class, those that are not seen are left out.
+  if (row instanceof HTMLTableRowElement && row !== commonAncestorContainer)
+    for (const { className } of [...row.cells].slice(0, startOffset).reverse())
+      page.querySelector('tr')?.prepend(Object.assign(document.createElement('td'), { className }));
   return page;
 }
 

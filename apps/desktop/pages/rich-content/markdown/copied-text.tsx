@@ -12,9 +12,8 @@ import { boxSign, findWords } from './box-signs';
 import { MarkdownRenderer } from './markdown-renderer';
 
 const TEXTS = '[dir="auto"]';
-/** They hold words of the text that they stand in, such as the name of a file in a message. */
-const WORD_BUTTONS = 'button.select-text, :is(th, td[colspan]) > button';
-const UNSEEN = 'button, svg, input, .select-none, .sr-only';
+/** A picture on a button is a sign, and its address can hold the path of a file. */
+const UNSEEN = 'svg, input, button img, .select-none, .sr-only, [style*="display: none"]';
 /** The window's own, to its footnotes and back. */
 const WAY_TO_FOOTNOTES = /^(?:Footnotes|↩\d*)$/;
 
@@ -55,6 +54,13 @@ document.addEventListener('dragstart', ({ dataTransfer }) => {
   dataTransfer.setData('text/plain', body.textContent);
 });
 
+const WORDS = ':is(a, button, span, textarea, time)';
+/** Without the window's styles, they would run into the words before them. */
+const SET_APART = `:is(.flex, .inline-flex, .grid) > ${WORDS}, ${WORDS}:is(.block, .flex, .grid)`;
+
+const runsOn = ({ previousSibling, textContent }: HTMLElement) =>
+  /\S$/.test(previousSibling?.textContent ?? '') && /^\S/.test(textContent);
+
 /** A drawing of the window as other programs take it: they know no direction "auto", no boxes and no buttons. */
 export function fitIntoDocument(page: ParentNode): void {
   const find = <Found extends HTMLElement>(selector: string) => [...page.querySelectorAll<Found>(selector)];
@@ -62,10 +68,11 @@ export function fitIntoDocument(page: ParentNode): void {
     formula.replaceWith((formula.querySelector('annotation') ?? formula).textContent);
   for (const box of find<HTMLInputElement>('.task-list-item input'))
     findWords(box.closest('li') ?? box)?.insertData(0, boxSign(box.checked));
-  for (const button of find(WORD_BUTTONS)) button.replaceWith(...button.childNodes);
   for (const way of find('.footnotes > h2, .footnotes a'))
     if (WAY_TO_FOOTNOTES.test(way.textContent)) way.remove();
   for (const unseen of find(UNSEEN)) unseen.remove();
+  for (const words of find(SET_APART).filter(runsOn)) words.before(' ');
+  for (const field of find('button, textarea')) field.replaceWith(...field.childNodes);
   for (const text of find(TEXTS)) text.dir = text.matches(':dir(rtl)') ? 'rtl' : 'ltr';
   // "$900" with its first footnote would be $9001.
   for (const raised of find('sup')) raised.replaceWith(drawFigures(raised.textContent, 'sup') ?? raised);
@@ -73,13 +80,8 @@ export function fitIntoDocument(page: ParentNode): void {
 }
 
 /** Whose lines and blanks are shown. To ask the browser for the style of each text takes seconds in a long chat. */
-const AS_WRITTEN = [
-  '[class^="whitespace-pre"]',
-  '[class*=" whitespace-pre"]',
-  '[class*="[&_p]:whitespace-pre"] p',
-]
-  .map((selector) => `${selector}:not(pre)`)
-  .join();
+const AS_WRITTEN =
+  'textarea, [class^="whitespace-pre"]:not(pre), [class*=" whitespace-pre"]:not(pre), [class*="[&_p]:whitespace-pre"] p';
 
 /** Word knows no line breaks but a page's own, where a mail may stand as it was written. */
 function drawLineBreaks(page: HTMLElement): void {
@@ -121,11 +123,13 @@ function readText(page: HTMLElement): string {
 /** A part of the window as HTML, and as it reads without. It is drawn apart, so that nothing there changes. */
 export function writeCopy(page: HTMLElement): { html: string; text: string } {
   document.body.append(page);
+  // What it holds as an element is the first text that it had.
+  for (const field of page.querySelectorAll('textarea')) field.textContent = field.value;
   drawLineBreaks(page);
   fitIntoDocument(page);
   const asWritten = [...page.querySelectorAll<HTMLElement>(AS_WRITTEN)];
   // The window's own looks, by which it also leaves out what is far from the view.
-  for (const element of page.querySelectorAll(':is([class], [style]):not(.point-number)')) {
+  for (const element of [page, ...page.querySelectorAll(':is([class], [style]):not(.point-number)')]) {
     element.removeAttribute('class');
     element.removeAttribute('style');
   }

@@ -19,8 +19,7 @@ const ALIGNMENTS = {
   right: 'justify-end text-right',
 };
 const ARIA_SORT = { asc: 'ascending', desc: 'descending' } as const;
-const CELL_BUTTON =
-  'focus-ring -outline-offset-2 flex w-full select-none items-center gap-1 px-3 font-medium text-xs';
+const CELL_BUTTON = 'focus-ring -outline-offset-2 flex w-full items-center gap-1 px-3 font-medium text-xs';
 
 function ColumnHeader({
   column: { key, label, type, align },

@@ -42,7 +42,7 @@ export function SpreadsheetGrid({ data, inline }: { data: DataTableData; inline?
 
   const head = (
     <>
-      <tr className="h-6">
+      <tr className="h-6 select-none">
         <RowNumber />
         {columns.map(({ key }, index) => (
           <td key={key} className={cn(RULER, 'border-l')}>
