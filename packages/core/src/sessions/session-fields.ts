@@ -143,7 +143,7 @@ const SESSION_FIELDS = {
   untoldContext: { owner: 'session', clearable: false, forked: false, shared: false },
   toldEndedCards: { owner: 'session', clearable: false, forked: false, shared: false },
   awaitedSignIns: { owner: 'session', clearable: false, forked: false, shared: false },
-  fileVersions: { owner: 'session', clearable: false, forked: false, shared: false },
+  fileVersions: { owner: 'session', clearable: false, forked: true, shared: false },
 } as const satisfies Record<SessionField, FieldDecision>;
 
 export const SESSION_PERSISTENT_FIELDS = Object.keys(SESSION_FIELDS) as SessionField[];

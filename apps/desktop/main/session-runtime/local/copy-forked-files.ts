@@ -1,12 +1,18 @@
 import { constants, existsSync } from 'node:fs';
-import { cp, mkdir, readdir, readlink, stat, symlink } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readlink, stat, symlink, utimes } from 'node:fs/promises';
 import { isAbsolute, join, relative } from 'node:path';
 import { sessionLog } from '@ostral/shared/logging/logger';
 import { pathStartsWith } from '@ostral/shared/paths/compare-paths';
 import { isRecordName } from '@ostral/shared/sessions/storage';
 
 /** With its time, or the fork's agent would take each file for one that was changed since. */
-const AS_IT_WAS = { mode: constants.COPYFILE_FICLONE, preserveTimestamps: true };
+async function copyAsItWas(path: string, copy: string): Promise<void> {
+  const { mtimeMs } = await stat(path);
+  await copyFile(path, copy, constants.COPYFILE_FICLONE);
+  // What the system rounds away from the middle of a millisecond leaves it the same one.
+  const time = (Math.floor(mtimeMs) + 0.5) / 1000;
+  await utimes(copy, time, time);
+}
 
 /**
  * A fork has files of its own: the original's can be deleted, and neither agent may change the other's. What it has already
@@ -38,7 +44,7 @@ export async function copyForkedFiles(originalFolder: string, forkFolder: string
         if (entry.isDirectory()) await copyFolder(path, copy);
         else if (existsSync(copy)) continue;
         else if (entry.isSymbolicLink()) await copyLink(path, copy);
-        else if (entry.isFile()) await cp(path, copy, AS_IT_WAS);
+        else if (entry.isFile()) await copyAsItWas(path, copy);
       } catch (error) {
         sessionLog.warn(`Could not copy ${path} into a fork:`, error);
       }

@@ -14,6 +14,7 @@ import { isSessionActive } from '../session-activity';
 import type { SessionContext } from '../session-context';
 import type { SessionInstance } from '../session-instance';
 import { dropAgentOfFormerFolder } from '../turn/drop-agent';
+import { versionsAt } from '../turn/known-files';
 import { buildForkSessionTitle } from '../turn/session-title';
 import { createSession } from './create-session';
 import { reloadAuthoritativeSession } from './read-sessions';
@@ -40,8 +41,8 @@ async function makeFork(
   await context.ensureMessagesLoaded(source);
   await findFoldersOf(source);
   if (isSessionActive(source)) throw new Error('Cannot fork a session while it is active');
-  if (!source.entries.some((entry) => entry.uuid === messageUuid && isFinalAnswer(entry)))
-    throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
+  const answer = source.entries.find((entry) => entry.uuid === messageUuid && isFinalAnswer(entry));
+  if (!answer) throw new Error(`Cannot fork from non-final assistant message: ${messageUuid}`);
 
   dropAgentOfFormerFolder(source);
   // It may have been moved since its agent last worked.
@@ -61,6 +62,7 @@ async function makeFork(
   const [from, to] = [folderOf(source), folderOf(fork)];
   const inFork = <Part>(part: Part): Part => JSON.parse(renameFolder(JSON.stringify(part), from, to));
   fork.folders = source.folders?.map(inFork);
+  fork.fileVersions = source.fileVersions && inFork(versionsAt(source, answer));
   await copyForkedFiles(from, to);
   await refileConversation(fork, { from, to });
   // The load finds the engine's copy through the sidecar.

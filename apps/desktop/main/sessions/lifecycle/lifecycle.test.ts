@@ -108,17 +108,20 @@ test('a letter that a chat has handed over outlives the chat in whose folder it 
   writeFileSync(letter, 'Dear');
   app.model.script(toolUse('mcp__session__present_work_result', { filePath: letter }));
   await app.turn(newer, 'Where is my letter?');
+  const fork = () => app.manager.forkSessionAtMessage(newer.id, newer.entries.at(-1)!.uuid);
+  const earlierFork = await fork();
   writeFileSync(letter, 'Dear Ada');
   await app.manager.deleteSession(older.id);
 
-  const fork = await app.manager.forkSessionAtMessage(newer.id, newer.entries.at(-1)!.uuid);
-  for (const { id } of [newer, fork]) {
+  for (const { id } of [newer, earlierFork, await fork()]) {
     const place = followRenamedFolder(letter, app.manager.context.sessions.require(id).folders);
     expect(place).toContain(app.manager.getSessionPath(id));
     expect(readFileSync(place, 'utf8')).toBe('Dear Ada');
   }
-  await app.turn(newer, 'Shorten it');
-  expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files.*letter\.md/);
+  for (const chat of [newer, earlierFork]) {
+    await app.turn(chat, 'Shorten it');
+    expect(app.model.turns.at(-1)!.raw).toMatch(/changed these files.*letter\.md/);
+  }
 });
 
 test('a restored backup goes on with its own files while the original is still there', async () => {

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isFinalAnswer } from '@ostral/core/transcript/turns';
 import { getFormerVersionsPath } from '@ostral/shared/sessions/session-paths';
 import { fileClockPasses } from '@ostral/testkit/file-clock';
 import { lastToolResults, type Reply, type Responder, text, toolUse } from '@ostral/testkit/scripted-model';
@@ -83,15 +84,33 @@ test('what the user corrects in one of many letters is kept, and the agent hears
 
   await fileClockPasses();
   for (const name of ['Ito', 'Old']) writeFileSync(join(letters, `${name}.docx`), 'Dear Dr Ito');
+  const list = join(folder, 'List.md');
+  writeFileSync(list, 'Ito, Osei');
   await fileClockPasses();
-  app.model.script(build('Hello'), 'Done.');
+  app.model.script(build('Hello'), `They are in [a list](${list}), too.`);
   await app.turn(session, 'Make them friendlier');
   const [result = ''] = lastToolResults(app.model.turns.at(-1)!);
   const copies = [...result.matchAll(/kept as "(.+?)"/g)].map(([, copy = '']) => readFileSync(copy, 'utf8'));
   expect(copies).toEqual(['Dear Dr Ito']);
-  const told = /changed these files.*?Read them again/.exec(app.model.turns.at(-1)!.raw)?.[0];
-  expect(told).toContain('Ito.docx');
-  expect(told).not.toMatch(/Osei|Old/);
+  const told = () => /changed these files.*?Read them again/.exec(app.model.turns.at(-1)!.raw)?.[0];
+  expect(told()).toContain('Ito.docx');
+  expect(told()).not.toMatch(/Osei|Old/);
+
+  // Both letters have changed since its last answer. Of the list, nothing was said there.
+  const [firstAnswer] = session.entries.filter(isFinalAnswer);
+  const earlier = await app.manager.forkSessionAtMessage(session.id, firstAnswer!.uuid);
+  await app.turn(earlier, 'Where are they?');
+  for (const name of ['Ito', 'Osei']) expect(told()).toContain(`${name}.docx`);
+  expect(told()).not.toContain('List.md');
+
+  await fileClockPasses();
+  for (const name of ['Osei', 'New']) writeFileSync(join(letters, `${name}.docx`), 'Dear Dr Osei');
+  const fork = await app.manager.forkSessionAtMessage(session.id, session.entries.at(-1)!.uuid);
+  app.model.script(build('Good day'), 'Done.');
+  await app.turn(fork, 'Make them more formal');
+  const heard = app.model.turns.at(-1)!.raw.split('changed these files').at(-1);
+  expect(heard).toMatch(/Osei\.docx.*was kept as/);
+  expect(heard).not.toContain('New.docx');
 });
 
 test('after a stop the agent hears where a list is kept that its command was changing, until the chat is deleted', async () => {

@@ -118,6 +118,21 @@ export function noteFiles(
 const timeOf = (entry?: SessionEntry) =>
   entry?.timestamp ? new Date(entry.timestamp).getTime() : Date.now();
 
+const nameTime = (time: number) => new Date(time).toISOString().replaceAll(':', '.');
+
+/** Of the files that the chat knew at this answer. What has changed since is news to a conversation that ends there. */
+export function versionsAt(session: SessionInstance, answer: SessionEntry): Record<string, string> {
+  const { entries, fileVersions = {} } = session;
+  const rows = entries.slice(0, entries.findIndex(({ uuid }) => uuid === answer.uuid) + 1);
+  const { files, handedOver } = listKnownFiles(session, rows);
+  const end = nameTime(timeOf(answer));
+  return Object.fromEntries(
+    Object.entries(fileVersions)
+      .map(([path, version]) => [presentPlaceOf(session, path), version > end ? '' : version] as const)
+      .filter(([path]) => files.has(path) || handedOver.has(dirname(path))),
+  );
+}
+
 /** Where the agent hands over a folder, such as one with a letter to each client, it hands over what it has put there. */
 async function listMadeIn(folder: string, since: number): Promise<string[]> {
   const names = isOutOfReach(folder) ? [] : await readdir(folder).catch(() => []);
@@ -126,7 +141,7 @@ async function listMadeIn(folder: string, since: number): Promise<string[]> {
   return paths.filter((_, index) => (times[index]?.mtimeMs ?? 0) >= since);
 }
 
-/** With those of earlier turns, which are noted, but for a fork, and for a chat that an earlier version has left. */
+/** With those of earlier turns, which are noted, but for a chat that an earlier version has left. */
 async function findKnownFiles(session: SessionInstance): Promise<KnownFiles['files']> {
   const { entries, fileVersions } = session;
   const turnStart = Math.max(0, entries.findLastIndex(isUserMessage));
@@ -151,7 +166,7 @@ export async function lookAtKnownFiles(session: SessionInstance): Promise<KnownF
     if (typeof stats !== 'object' || !stats.isFile()) return undefined;
     // A program that syncs files can round the rest away.
     const changedAt = Math.floor(stats.mtimeMs);
-    const version = `${new Date(changedAt).toISOString().replaceAll(':', '.')} ${stats.size}`;
+    const version = `${nameTime(changedAt)} ${stats.size}`;
     const isOther = had === undefined ? attachedAt !== undefined || changedAt > answeredAt : had !== version;
     const isNews = isOther && changedAt !== attachedAt;
     return { path, version, changedAt, bytes: stats.size, isNews };
