@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { isOutOfReach } from '@ostral/shared/files/folder-reach';
+import { dirname, join } from 'node:path';
+import { findFolder, isOutOfReach } from '@ostral/shared/files/folder-reach';
 import { normalizePathForComparison } from '@ostral/shared/paths/compare-paths';
 import { fromGitBash } from '@ostral/shared/paths/portable-path';
 import { getSessionPath } from '@ostral/shared/sessions/session-paths';
@@ -19,20 +19,22 @@ const comparable = (path: string) => normalizePathForComparison(fromGitBash(path
 export async function findCopy(
   session: Omit<KeptFile, 'ref'>,
   path: string,
-): Promise<{ ref: string; isCurrent: boolean } | undefined> {
+): Promise<{ ref: string; isCurrent: boolean; modifiedAt: number } | undefined> {
   const wanted = comparable(path);
   const copies = listSources(session).filter(
-    ({ originalPath }) => originalPath && comparable(originalPath) === wanted && !isOutOfReach(originalPath),
+    ({ originalPath }) => originalPath && comparable(originalPath) === wanted,
   );
   const latest = copies.at(-1);
   if (!latest?.originalPath) return undefined;
-  const own = await stat(latest.originalPath);
+  await findFolder(dirname(latest.originalPath));
+  if (isOutOfReach(latest.originalPath)) return undefined;
+  const { size, mtimeMs: modifiedAt } = await stat(latest.originalPath);
   for (const copy of copies.reverse()) {
     const place = join(getSessionPath(session.workspaceRootPath, session.sessionId), copy.ref);
-    const isUnchanged = (await statOf(place))?.size === (copy.size ?? own.size);
-    if (isUnchanged && (await isAsCopied(copy, place))) return { ref: copy.ref, isCurrent: true };
+    const isUnchanged = (await statOf(place))?.size === (copy.size ?? size);
+    if (isUnchanged && (await isAsCopied(copy, place))) return { ref: copy.ref, isCurrent: true, modifiedAt };
   }
-  return { ref: latest.ref, isCurrent: false };
+  return { ref: latest.ref, isCurrent: false, modifiedAt };
 }
 
 /** What a page shows: an attachment as it was sent, and a result as the user has it by now, where a page may read that. */

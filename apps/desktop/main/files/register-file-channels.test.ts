@@ -188,11 +188,11 @@ test('a copy stands for a path as long as the file there is the same, and for no
   writeFileSync(own, 'as attached');
   const { ref } = attachPicture(root, own, 'as attached');
   const find = (path: string) => findCopy({ workspaceRootPath: root, sessionId: 's1' }, path);
-  expect(await find(own.normalize())).toEqual({ ref, isCurrent: true });
+  expect(await find(own.normalize())).toEqual({ ref, isCurrent: true, modifiedAt: statSync(own).mtimeMs });
   expect(await find(join(homedir(), 'other.jpg'))).toBeUndefined();
   await fileClockPasses();
   writeFileSync(own, 'turned by the agent');
-  expect(await find(own)).toEqual({ ref, isCurrent: false });
+  expect(await find(own)).toEqual({ ref, isCurrent: false, modifiedAt: statSync(own).mtimeMs });
   rmSync(own);
   await expect(find(own)).rejects.toThrow('ENOENT');
 });

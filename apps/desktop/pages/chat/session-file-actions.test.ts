@@ -95,7 +95,8 @@ test('a path leads to the file that lies there, through its copy where no page m
   const findCopy = vi.fn((path: unknown) => {
     if (path === '/Volumes/8A/marks.xlsx') return fail('internal', gone);
     const isCurrent = path === '/Volumes/Card/a.jpg';
-    return ok(isCurrent || path === '/Volumes/Card/turned.jpg' ? { ref, isCurrent } : null);
+    const copy = { ref, isCurrent, modifiedAt: 2 };
+    return ok(isCurrent || path === '/Volumes/Card/turned.jpg' ? copy : null);
   });
   await openSession({}, findCopy);
   const onOpenFile = vi.fn();
@@ -110,6 +111,7 @@ test('a path leads to the file that lies there, through its copy where no page m
   ]);
   expect(await actions.onReadFile?.('/Volumes/Card/a.jpg')).toBe(`session: ${ref}`);
   await expect(actions.onReadFile?.('/Volumes/Card/turned.jpg')).rejects.toThrow('outside');
+  expect(await actions.onReadFileStats?.('/Volumes/Card/turned.jpg')).toMatchObject({ modifiedAt: 2 });
   await expect(actions.onReadFile?.('/Volumes/8A/marks.xlsx')).rejects.toThrow(gone);
 });
 

@@ -4,6 +4,7 @@ import { ipcClient } from '../bridge-client/ipc-client';
 import { rpc } from '../bridge-client/requests';
 import { type PlatformActions, withPlaces } from '../platform/platform-actions';
 import { resolvePath } from '../platform/resolve-path';
+import { readFileTime } from '../platform/use-file-time';
 import { sessionStore } from '../stores/session/session-store';
 import { toastFailure } from '../ui/toast-failure';
 
@@ -107,7 +108,7 @@ export function withSessionFileActions(outer: PlatformActions, sessionId: string
       ipcClient.readSessionFileDataUrl,
       outer.onReadFileDataUrl ?? ipcClient.readFileDataUrl,
     ),
-    onReadFileStats: reader(ipcClient.readSessionFileStats, outer.onReadFileStats ?? ipcClient.readFileStats),
+    onReadFileStats: reader(ipcClient.readSessionFileStats, (path) => readFileTime(sessionId, path)),
     onOpenFile: opener(ipcClient.openSessionFile, outer.onOpenFile),
     onOpenFileExternal: opener(ipcClient.openSessionFile, outer.onOpenFileExternal),
     onRevealInFinder: opener(ipcClient.showSessionFileInFolder, outer.onRevealInFinder),

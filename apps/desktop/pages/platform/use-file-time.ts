@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
+import { ipcClient } from '../bridge-client/ipc-client';
+import { rpc } from '../bridge-client/requests';
 import { useLatest } from '../ui/use-latest';
 
 /** The clocks of a server and of a USB stick. */
@@ -8,6 +10,14 @@ const CLOCK_TOLERANCE_MS = 2000;
 /** When the user last came back to the window, perhaps from a program in which they have changed a file that it shows. */
 const useReturn = create(() => ({ at: Date.now() }));
 window.addEventListener('focus', () => useReturn.setState({ at: Date.now() }));
+
+/** Also of a file at which a page may not look, as on another disk, if the chat has a copy of it. */
+export const readFileTime = (sessionId: string, path: string): Promise<{ modifiedAt: number }> =>
+  ipcClient.readFileStats(path).catch(async (error: unknown) => {
+    const copy = await rpc('session.findCopy', { sessionId, path });
+    if (copy) return copy;
+    throw error;
+  });
 
 /** When the file was last changed, as of the user's last return to the window. Zero when nobody can tell. */
 export function useFileTime(

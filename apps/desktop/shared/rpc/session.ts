@@ -82,10 +82,10 @@ export interface SessionRpc {
   };
 
   'session.getFiles': { params: Session; result: SessionFileNode[] };
-  /** The chat's copy of the user's file at a path where pages may not look, as long as that file is there. */
+  /** The chat's copy of the user's file at a path where pages may not look, as long as that file is there, and its time. */
   'session.findCopy': {
     params: Session & { path: string };
-    result: { ref: string; isCurrent: boolean } | null;
+    result: { ref: string; isCurrent: boolean; modifiedAt: number } | null;
   };
   'session.getNotes': { params: Session; result: string };
   'session.setNotes': { params: Session & { content: string }; result: null };
